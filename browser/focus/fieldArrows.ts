@@ -2,8 +2,8 @@ import { PASSED_OVER } from './hiddenParts';
 import { TEXT_FIELD, textFieldIn } from './typingField';
 
 /**
- * The arrows above an iPhone's keyboard lead from text field to text field, as the tab key does, but no event comes before
- * them: so the fields that the tab key passes over are out of their way while somebody writes.
+ * The arrows above an iPhone's keyboard move between text fields like the Tab key, but without an event beforehand. So
+ * the fields that the Tab key would skip are taken out of the tab order in advance.
  */
 export function keepArrowsOnTop(): void {
   const keep = () => {
@@ -15,6 +15,6 @@ export function keepArrowsOnTop(): void {
     }
   };
   document.addEventListener('focusin', keep);
-  // What lies under a field is often hidden only after that has the focus.
+  // The parts under a new layer are often hidden only after its field has taken the focus.
   new MutationObserver(keep).observe(document, { subtree: true, attributeFilter: ['aria-hidden'] });
 }

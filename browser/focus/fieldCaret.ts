@@ -1,6 +1,6 @@
 const lettersIn = (text: string) => text.match(/[\p{L}\p{N}]/gu)?.length ?? 0;
 
-/** Where the caret belongs in the text that the app put in place of the typed one: before the same letters. */
+/** Where the caret belongs after the app has rewritten the typed text: before the same letters and digits. */
 export function caretAfterRewrite(typed: string, caret: number, text: string): number {
   if (typed.toLowerCase() === text.toLowerCase()) return caret;
   const following = lettersIn(typed.slice(caret));
@@ -10,8 +10,8 @@ export function caretAfterRewrite(typed: string, caret: number, text: string): n
 }
 
 /**
- * A phone's field keeps its caret when the app writes a typed text in another form, such as a code in capitals. The browser
- * takes the caret to the end.
+ * Keeps the caret in place when the app rewrites typed text, such as a code in capitals. Phones do so by themselves,
+ * while browsers move the caret to the end.
  */
 export function keepCaretInField(): void {
   let typed = '';
@@ -26,14 +26,14 @@ export function keepCaretInField(): void {
     const place = caretAfterRewrite(typed, caret, field.value);
     field.setSelectionRange(place, place);
   };
-  // The app answers while the event is on its way from the one to the other.
+  // The app's handler runs after the first of these listeners and before the second.
   document.addEventListener('input', before, true);
   document.addEventListener('input', after);
 }
 
 /**
- * Android's keyboards compose each word, and write it twice when somebody else changes the field meanwhile. So the form that
- * the app gives a typed text waits for the composition's end. Whatever else it writes stands at once, as when it clears a field.
+ * Android's keyboards compose each word, and write it twice if the field changes meanwhile. So text that the app has
+ * reformatted waits until the composition ends. Other changes, such as clearing the field, are made at once.
  */
 export function keepComposedWords(): void {
   const value = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;
@@ -67,7 +67,7 @@ export function keepComposedWords(): void {
     ...value,
     set(text: string) {
       if (this === composed) {
-        // The app may write its answer once more when it draws the field anew.
+        // The app may write the reformatted text again when it renders the field.
         const isAnswer = isAnswering || text === waiting;
         waiting = isAnswer ? text : null;
         if (isAnswer) return;

@@ -4,9 +4,9 @@ import { nearestFirst } from './nearestFirst';
 import { originOf } from './toastControls';
 import { isTabbing, textFieldIn } from './typingField';
 
-/** By then an opened layer is drawn. */
+/** After this time an opened layer has mostly rendered. */
 const LAYER_DRAWN_MS = 100;
-/** By then what takes the focus itself has done so, and what was deleted is hidden. */
+/** After this time, whatever takes the focus by itself has done so, and deleted parts are hidden. */
 const SETTLED_MS = 200;
 
 const isReachable = (element: HTMLElement) => isSeen(element) && !isHidden(element);
@@ -16,9 +16,9 @@ const CONTROL = '[tabindex="0"]';
 /** Where a control is, or was when it had the focus. */
 interface Place {
   control: HTMLElement;
-  /** The control and all that it lies in. */
+  /** The control and its ancestors, from the inside out. */
   around: HTMLElement[];
-  /** The control, where the focus came from to one that soon goes, and what is of its kind, the nearest first. */
+  /** Candidates for the focus: the control, its origin if it is a toast's, then others of its role, nearest first. */
   next: HTMLElement[];
 }
 
@@ -34,7 +34,7 @@ function placeOf(control: HTMLElement): Place {
   return { control, around, next: [control, ...originOf(control), ...others] };
 }
 
-/** What takes the focus from a control that is gone: something next to it, or else what has come in its place. */
+/** Finds the control that gets the focus once another one is gone: in the smallest ancestor that still has one. */
 function heirOf({ around, next }: Place): HTMLElement | undefined {
   for (const part of around) {
     const controls = [...part.querySelectorAll<HTMLElement>(CONTROL)].filter(
@@ -46,7 +46,7 @@ function heirOf({ around, next }: Place): HTMLElement | undefined {
   }
 }
 
-/** A screen's accessible name is what is read out of its heading. */
+/** Gives a screen its heading as accessible name, without the parts that are hidden from screen readers. */
 function nameScreen(screen: HTMLElement): void {
   const heading = screen.querySelector('h1, h2')?.cloneNode(true) as HTMLElement | undefined;
   if (!heading) return;
@@ -56,8 +56,8 @@ function nameScreen(screen: HTMLElement): void {
 }
 
 /**
- * A screen reader says where the focus is, and goes on from there. Not to a button, which the key that is still held would
- * press.
+ * Focuses the layer itself, so that a screen reader announces it and goes on from there. Not a button in it, which a
+ * key that is still held down would press.
  */
 function enter(layer: HTMLElement): void {
   if (!layer.matches(OVERLAY)) nameScreen(layer);
@@ -65,7 +65,7 @@ function enter(layer: HTMLElement): void {
   layer.focus({ preventScroll: true });
 }
 
-/** Once it is seen. Not away from a field, such as one that keeps the keyboard for the layer. */
+/** Focuses the front layer once it is visible, unless a text field has the focus: that may hold the keyboard for it. */
 function enterFront(kind: string): void {
   const layer = frontLayer(kind);
   const active = document.activeElement;
@@ -75,14 +75,14 @@ function enterFront(kind: string): void {
 }
 
 /**
- * Focus management: the focus is never in what is covered or out of sight. For who gets about by keys or with a screen
- * reader, a layer that opens takes it, and once that has left, the focus returns to where it was below. If that control or
- * the focused one is gone, it goes to what is next. Gives what to call when a layer of a kind has opened.
+ * Focus management: hidden parts never keep the focus. For users of keys or a screen reader, a layer takes the focus
+ * when it opens, and gives it back when it closes. If the control has gone, the nearest one gets it. Returns a function
+ * to call when a layer has opened, with the selector for its kind.
  */
 export function createFocusReturn(): (kind: string) => void {
-  /** What the tab key or a screen reader last reached; null after a step into a text field or a press elsewhere. */
+  /** The control last reached by Tab key or screen reader; null after a step into a text field or a press elsewhere. */
   let control: HTMLElement | null = null;
-  /** The user gets about by finger or mouse now, not by keys. */
+  /** Whether the user currently gets about by finger or mouse, not by keys or a screen reader. */
   let isPointed = true;
   document.addEventListener(
     'keydown',
@@ -97,17 +97,17 @@ export function createFocusReturn(): (kind: string) => void {
       if (isTabbing()) control = null;
       return;
     }
-    // A layer that opens takes it by itself, also after a finger was in a field.
+    // A layer takes the focus by itself when it opens, which does not mean that the user has pressed a key.
     if (target.tabIndex < 0) return;
     control = target;
     isPointed = false;
-    // From its own bar the browser leads to the first control of the page, whatever covers that.
+    // Coming from the browser's toolbar, the Tab key reaches the page's first control, even if a layer covers it.
     if (isHidden(target)) stayNear(placeOf(target));
   });
   document.addEventListener(
     'pointerdown',
     ({ target }) => {
-      // A screen reader first gives the focus to what it presses. A finger gives it to fields alone.
+      // A press on the focused control is a screen reader's, which focuses first. Fingers focus text fields only.
       if (control && control === document.activeElement && control.contains(target as Node)) return;
       control = null;
       isPointed = true;
@@ -116,7 +116,7 @@ export function createFocusReturn(): (kind: string) => void {
   );
 
   let rescue: ReturnType<typeof setTimeout> | undefined;
-  /** Of several places the one counts that a layer has uncovered. */
+  /** Puts the focus on or near a place if nothing else takes it. The first call wins, unless a layer has closed. */
   const stayNear = (place: Place, isUncovered = false) => {
     if (rescue !== undefined && !isUncovered) return;
     clearTimeout(rescue);
@@ -124,7 +124,7 @@ export function createFocusReturn(): (kind: string) => void {
       rescue = undefined;
       const active = document.activeElement as HTMLElement;
       if (isPointed || (active !== document.body && isReachable(active))) return;
-      // It comes back once what was busy is done.
+      // A disabled control is only busy, and gets the focus back afterwards.
       if (place.control.isConnected && place.control.matches(':disabled')) stayNear(place);
       else heirOf(place)?.focus({ preventScroll: true });
     }, SETTLED_MS);
@@ -132,14 +132,14 @@ export function createFocusReturn(): (kind: string) => void {
   document.addEventListener('focusout', ({ target, relatedTarget }) => {
     if (relatedTarget || isPointed || !(target instanceof HTMLElement) || textFieldIn(target)) return;
     const place = placeOf(target);
-    // What is busy can't hold it, and what is taken out of the page loses it right before.
+    // A control loses the focus when it is disabled while busy, and right before it is removed from the page.
     const isBusy = target.matches(':disabled');
     setTimeout(() => {
       if (isBusy || !target.isConnected) stayNear(place);
     });
   });
 
-  /** Where the focus was in what is covered now. */
+  /** For each covered part, the place in it that had the focus. */
   const lastPlaces = new WeakMap<Element, Place>();
   const leave = (part: HTMLElement) => {
     const active = document.activeElement as HTMLElement;
@@ -159,7 +159,7 @@ export function createFocusReturn(): (kind: string) => void {
     const place = lastPlaces.get(part);
     lastPlaces.delete(part);
     const active = document.activeElement;
-    // What closes may still hold the focus, while a text field elsewhere has just been given it.
+    // A text field that was just given the focus keeps it, unless it is in the layer that closes.
     if (!place || (textFieldIn(active) && !isHidden(active))) return;
     if (isReachable(place.control)) place.control.focus({ preventScroll: true });
     else stayNear(place, true);

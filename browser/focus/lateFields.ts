@@ -1,12 +1,12 @@
 import { HOLDS_KEYBOARD_MARK, textFieldIn } from './typingField';
 
-// Safari brings a keyboard only for a focus within a user gesture. The keyboard then stays for whatever field the focus is
-// passed on to.
+// Safari opens the keyboard only for a field that is focused within a user gesture. The keyboard then stays while the
+// focus moves on to another field.
 
 /** A field that has not come by then will not, even on a slow phone. */
 const LONGEST_WAIT_MS = 10_000;
 
-/** Brings the keyboard for a field that will take the focus later. What is typed until then goes into that. */
+/** Opens the keyboard for a field that will take the focus later. Text typed until then goes into that field. */
 export function callKeyboard(): void {
   if (textFieldIn(document.activeElement)) return;
   const holder = document.createElement('input');
@@ -20,12 +20,12 @@ export function callKeyboard(): void {
   };
   holder.addEventListener('blur', () => {
     clearTimeout(waiting);
-    // By then the field has the focus, and has selected what is to be replaced. The next key comes in a later task.
+    // In a microtask the new field has the focus and has selected the text to replace, and no further key has come yet.
     queueMicrotask(passOn);
   });
 }
 
-/** A field that a held finger has opened takes the focus once more as the finger leaves. */
+/** Focuses a field opened by a long press once more when the finger lifts: the hold's timer was no user gesture. */
 export function refocusHeldFields(): void {
   let before: Element | null = null;
   const options = { capture: true, passive: true };

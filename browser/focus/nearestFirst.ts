@@ -4,8 +4,8 @@ interface Placed {
 }
 
 /**
- * The others in reading order from one of them on: what follows it, then what is before it, the nearest first. They may
- * come in any order.
+ * The other parts in reading order, starting at `from`: first those after it, then those before it, each nearest first.
+ * `parts` may come in any order.
  */
 export function nearestFirst<Part extends Placed>(parts: readonly Part[], from: Part): Part[] {
   const inOrder = [...parts].sort((a, b) => a.top - b.top || a.left - b.left);

@@ -1,6 +1,6 @@
 const TOAST_CONTROL = '[data-toast-control]';
 
-/** What stands around it. The control itself stays when this becomes another offer. */
+/** The text around a control, which tells one offer from the next: the toast reuses the control itself. */
 const offerOf = (control: Element) => control.parentElement?.textContent ?? '';
 
 let control: HTMLElement | null = null;
@@ -10,8 +10,8 @@ let origin: HTMLElement | null = null;
 export const originOf = (element: Element): HTMLElement[] => (element === control && origin ? [origin] : []);
 
 /**
- * What a toast offers is soon gone: the tab key reaches it next, from wherever the focus is, and then goes on from there.
- * When the toast leaves, the focus returns there.
+ * A toast's offer is soon gone, so the Tab key reaches its control next, from wherever the focus is. Another Tab goes
+ * on from that earlier place, and the focus returns there when the toast leaves.
  */
 export function reachToastControls(): void {
   const passed = new WeakMap<Element, string>();
@@ -22,7 +22,7 @@ export function reachToastControls(): void {
       if (event.key !== 'Tab') return;
       const active = document.activeElement as HTMLElement;
       if (active === control) {
-        // The browser takes its step from where the focus is by then.
+        // From here the browser moves on to the next control. With Shift, the focus stays here.
         origin?.focus({ preventScroll: true });
         if (event.shiftKey) event.preventDefault();
         return;
@@ -36,7 +36,7 @@ export function reachToastControls(): void {
     },
     true,
   );
-  // Elsewhere a press leaves the focus where it is, and the toast would stay for good.
+  // A press elsewhere would leave the focus on the toast, which would then stay for good.
   document.addEventListener(
     'pointerdown',
     ({ target }) => {

@@ -12,7 +12,7 @@ interface Place {
   left: number;
   top: number;
 }
-/** Views that are measured together mostly stand in the same one. */
+/** The places found so far: views that are measured together mostly have the same ancestors. */
 type Places = Map<Element, Place>;
 
 /** Where the layout puts an element on the page, before any transform. */
@@ -37,15 +37,15 @@ function layoutOf(element: HTMLElement, known: Places): LayoutEvent['nativeEvent
     const x = element.offsetLeft + parent.clientLeft - parent.scrollLeft;
     return { x, y: element.offsetTop + parent.clientTop - parent.scrollTop, width, height };
   }
-  // What wraps an element without a box of its own lies at the page's corner.
+  // A wrapper without a box of its own (`display: contents`) counts as lying at the page's corner.
   const { left, top } = placeOf(element, known);
   const outer = placeOf(parent, known);
   return { x: left - outer.left, y: top - outer.top, width, height };
 }
 
 /**
- * All sizes are read while the browser has just laid out the page, and the app hears of them in one go: what it changes
- * for one view would have the page laid out anew for the next (layout thrashing).
+ * Reads all sizes right after the browser's layout, and only then reports them to the app. Otherwise its changes for
+ * one view would force a new layout before the next is read (layout thrashing).
  */
 function sizesChanged(entries: ResizeObserverEntry[]): void {
   const known: Places = new Map();
@@ -63,7 +63,7 @@ function sizesChanged(entries: ResizeObserverEntry[]): void {
 
 const sizes = new ResizeObserver(sizesChanged);
 
-/** Tells a view of each change of its size. */
+/** Calls `onLayout` whenever the view's size changes. */
 export default function useElementLayout(ref: RefObject<HTMLElement | null>, onLayout?: OnLayout | null): void {
   useLayoutEffect(() => {
     if (ref.current && onLayout) handlers.set(ref.current, onLayout);

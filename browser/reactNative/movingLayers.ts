@@ -1,4 +1,4 @@
-/** Motion that has not gone on for so long has come to rest. */
+/** An element that has not moved or faded for this long is at rest. */
 const REST_MS = 250;
 /** More layers than this cost more than they save. */
 const MOST_LAYERS = 32;
@@ -9,11 +9,11 @@ interface AnimatedStyle {
 }
 
 interface Motion extends AnimatedStyle {
-  /** What has changed since the first frame. */
+  /** Whether the transform has changed since the first frame, and whether the opacity has. */
   moves: boolean;
   fades: boolean;
   changedAt: number;
-  /** As page.css names it; null for what is no layer. */
+  /** The value of `data-moves` in page.css; null while the element is no layer. */
   layer: 'place' | 'light' | 'both' | null;
 }
 
@@ -32,7 +32,7 @@ function release(isOver: (motion: Motion) => boolean): void {
 
 const rests = ({ changedAt }: Motion) => performance.now() - changedAt >= REST_MS;
 
-/** All together: each layer that comes or goes has the browser put the page together anew. */
+/** Releases all layers together: each one that comes or goes makes the browser rebuild the page's layers. */
 function letRest(): void {
   const isAtRest = [...motions.values()].every(rests);
   release(() => isAtRest);
@@ -40,8 +40,8 @@ function letRest(): void {
 }
 
 /**
- * Called with each animated style that is written. What moves or fades for a second frame is a compositor layer until it
- * rests (see page.css): the browser then shifts a finished picture instead of putting all layers of the page together anew.
+ * Called with every animated style that is written. What moves or fades for a second frame becomes a compositor layer
+ * until it rests (see page.css): the browser then moves a finished picture instead of updating all layers.
  */
 export function noteMotion(element: HTMLElement, { transform, opacity }: AnimatedStyle): void {
   const motion = motions.get(element);

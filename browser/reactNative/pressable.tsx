@@ -19,25 +19,25 @@ function reachOf(slop: Slop) {
 type Press = PressableProps['onPress'];
 
 /**
- * A phone tells where a finger came down, and then where it left. Here a quick press begins only as the finger leaves, and
- * ends with a click, which tells where it came down.
+ * Phones report a press where the finger came down, and then where it lifted. In a page, a quick press begins only when
+ * the finger lifts, and ends with a click, whose place is where it came down.
  */
 const placed =
   (when: 'down' | 'up', onPress: Press): Press =>
   (event) => {
     const { pageX, pageY } = lastTouch[when];
     const place = { pageX: { value: pageX, configurable: true }, pageY: { value: pageY, configurable: true } };
-    // A key's press has no place.
+    // A press by key has no coordinates.
     if (event.nativeEvent?.pageX) Object.defineProperties(event.nativeEvent, place);
     onPress?.(event);
   };
 
-/** A press by key comes as the browser's own event, and apps for phones look for that in `nativeEvent`. */
+/** A press by key arrives as the browser's own event, which code for React Native expects in `nativeEvent`. */
 const wrapped = (onPress: Press): Press =>
   onPress &&
   placed('up', (event) => onPress(event.nativeEvent ? event : ({ nativeEvent: event } as unknown as typeof event)));
 
-/** A page takes presses only where something is drawn: here a clear part under the content is as large as the reach. */
+/** In a page only what is drawn can be pressed, so a transparent view under the content fills the `hitSlop`. */
 export function Pressable({ hitSlop, children, focusable, accessibilityHint, ...given }: PressableProps) {
   const props = {
     ...given,

@@ -1,13 +1,13 @@
 import { whenStill } from '../../src/lib/idle';
 
-/** By then the first picture is there, and the browser has kept the compiled code for the next start. */
+/** By then the first screen is drawn, and the browser has cached the compiled code for the next start. */
 const BEGIN_AFTER_MS = 4000;
-/** A touch that comes meanwhile waits no longer than for a frame. */
+/** The work pauses after this long, so that a touch never waits longer than a frame. */
 const TURN_MS = 8;
 
 /**
- * A new rule in the page's style sheet has the browser recalculate all styles, which the first touch of each kind would
- * pay for. So the styles that nothing has needed so far are made ready while nothing moves.
+ * Every new CSS rule makes the browser recalculate all styles, which would delay the first touch of each kind. So
+ * styles that nothing has used yet are compiled while nothing moves.
  */
 export function readyInSpareTime<Style>(ready: (style: Style) => void): (style: Style) => void {
   const waiting: Style[] = [];

@@ -1,6 +1,6 @@
 const ids = new Map<string, string>();
 
-/** The id of an unseen text, for what is described by it. A page has no hints of its own on its controls. */
+/** The id of a hidden text for `aria-describedby`: controls in a page have no accessibility hints of their own. */
 export function spokenHint(text: string | undefined): string | undefined {
   if (!text) return undefined;
   let id = ids.get(text);

@@ -3,11 +3,11 @@ import type { ColorSchemeName, ScaledSize } from 'react-native';
 // @ts-expect-error The package ships no types of its own.
 import { Appearance, Dimensions } from 'react-native-web';
 
-// The package's own hooks keep what they were told last. A page that sleeps is told nothing; these look anew when it wakes.
+// The package's own hooks miss changes while their page is asleep in an `Activity`. These read them when it wakes.
 
 /**
- * The browser's own answer turns before anyone is told, and React draws between one listener and the next: a page that wakes
- * in that moment would keep the old theme. So the answer turns here, and all are told in one go.
+ * The browser's own value changes before any listener hears of it, and React may render between two listeners: a page
+ * that wakes in that moment would keep the old theme. So this copy changes together with the calls to all listeners.
  */
 let scheme: ColorSchemeName = Appearance.getColorScheme();
 const schemeFollowers = new Set<() => void>();

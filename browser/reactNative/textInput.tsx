@@ -3,7 +3,7 @@ import { TextInput as ScaledInput } from './textSize';
 
 type Autofill = TextInputProps['autoComplete'];
 
-/** What browsers call "username" they keep with the password, to sign in with. Here that is the e-mail. */
+/** Browsers save the field marked "username" with the password, for signing in. Here that is the email address. */
 const AUTOFILL_NAMES: { [name in NonNullable<Autofill>]?: Autofill } = { email: 'username', username: 'nickname' };
 
 export const TextInput = Object.assign((props: TextInputProps) => {

@@ -2,17 +2,17 @@ import { isHidden, isOnHiddenScreen } from '../focus/hiddenParts';
 import { TEXT_FIELD } from '../focus/typingField';
 import { type Aim, isUnsettled, newestLayer, restingAt } from './restingPlaces';
 
-/** Nobody sees what has come in a control's place, and means it, within this time. */
+/** Within this time nobody can see what has replaced a pressed control and tap that on purpose. */
 const SECOND_TAP_MS = 300;
-/** From lifting a finger to the next touch. Less than the above, so that a pause of 300 ms counts, however roughly timed. */
+/** A touch on something that still moves counts only after this pause. Under 300 ms, to allow for rough timing. */
 const BY_HEART_MS = 250;
 const FINGERTIP = 24;
-/** A tap whose aim comes later than this is for nobody. */
+/** A tap is dropped if what it was meant for has not arrived by then. */
 const LONGEST_WAIT_MS = 3000;
 
 const CONTROL = `button, a, ${TEXT_FIELD}, [tabindex]`;
 
-/** All that one touch is told by, in this order. */
+/** All events that a browser sends for one touch, in this order. */
 const TOUCH_EVENTS = [
   ...['pointerdown', 'touchstart', 'pointermove', 'touchmove', 'pointerup', 'pointercancel', 'touchend', 'touchcancel'],
   ...['mousedown', 'mousemove', 'mouseup', 'click'],
@@ -29,7 +29,7 @@ const controlAround = (target: Element) => target.closest(CONTROL) ?? target;
 type Place = Pick<MouseEvent, 'clientX' | 'clientY'>;
 const isNear = (a: Place, b: Place) => Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < FINGERTIP;
 
-/** As the browser does with what is pressed by itself. */
+/** Does what the browser does for a real press: a redirected one moves neither focus nor caret by itself. */
 function giveFocus({ element, x, y }: Aim): void {
   const field = element.closest<HTMLElement>(TEXT_FIELD);
   field?.focus();
@@ -37,50 +37,50 @@ function giveFocus({ element, x, y }: Aim): void {
   if (caret) getSelection()?.collapse(caret.offsetNode, caret.offset);
 }
 
-/** A screen reader may press what it has found before something came over it. No finger gets there. */
+/** Whether the press is on a covered part. Fingers cannot reach one, but a screen reader may have found it earlier. */
 const isBuried = (target: Element, { pointerType, clientX, clientY }: PointerEvent) =>
   pointerType !== 'touch' && isHidden(target) && document.elementFromPoint(clientX, clientY) !== target;
 
 interface Touch extends Place {
   time: number;
   liftedAt: number;
-  /** What the finger came down on, or what comes to rest there. Null for nobody; undefined before that has come. */
+  /** What is under the finger, or will come to rest there. Null: the touch is ignored. Undefined: nothing there yet. */
   goal?: Aim | null;
-  /** The goal, or what it is a part of. */
+  /** The control that the goal is, or is a part of. */
   control?: Element;
-  /** The finger came down on something else. */
+  /** Whether the finger came down on something that was only passing there, not on the goal. */
   isAside: boolean;
 }
 
-/** Compatibility mouse events come late, but tell where the finger was. */
+/** Whether an event belongs to a touch. Compatibility mouse events come late, so their place has to match as well. */
 const isOf = (touch: Touch, event: MouseEvent | PointerEvent | TouchEvent) =>
   touch.time <= event.timeStamp && (!/mouse|click/.test(event.type) || isNear(touch, event as MouseEvent));
 
 const isPress = ({ type }: Event) => type === 'mousedown' || type === 'click';
 
-/** A press is for what the finger came down on, which may have made way by then. Touch adjustment can aim it at a neighbour. */
+/** Whether the pressed control is still under the finger: touch adjustment may send the event to a neighbour. */
 const isStillThere = ({ control, clientX, clientY }: Touch) =>
   !!control?.contains(document.elementFromPoint(clientX, clientY));
 
 interface Tap {
   click: MouseEvent;
-  /** The click itself is timed when a busy phone comes to make it. */
+  /** When the finger was lifted. On a busy phone the click's own time is later. */
   liftedAt: number;
 }
 
 /**
- * The second of two quick taps is meant for what the first has pressed. When that has left, or is leaving, it goes nowhere:
- * it would press what lies beneath, be it a dialog, a sheet, a toast or a whole screen that closes.
+ * The second of two quick taps is meant for the control that the first has pressed. If that has left, or is leaving,
+ * the tap is ignored: it would press what lies under the dialog, sheet, toast or screen that closes.
  *
- * Every other touch is for what comes to rest under the finger. People know by heart where that will be, and their pace
- * depends on no motion and no processor. No touch holds back another one.
+ * Every other touch is for what comes to rest under the finger. People know by heart where that will be, and do not
+ * wait for an animation or a slow phone. No touch holds back another one.
  */
 export function aimTaps(): void {
   const never = Number.NEGATIVE_INFINITY;
   let first = { control: document.body as Element, clientX: 0, clientY: 0, time: never, liftedAt: never };
-  /** On a busy phone the next finger is down before the page hears that the last one has tapped. */
+  /** Touches whose click is still to come: on a busy phone the next finger may be down before the last tap's click. */
   let touches: Touch[] = [];
-  /** Taps for what has yet to come. */
+  /** Taps whose target has yet to arrive. */
   const waiting = new Set<Tap>();
   let isOwnEvent = false;
 
@@ -109,14 +109,14 @@ export function aimTaps(): void {
     touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, goal, control, isAside }];
     // The pointer of a synthetic event cannot be captured.
     if (!goal || !isAside || !event.isTrusted) return;
-    // A hold is as long as the finger was down, however late a busy page hears of it.
+    // The length of a hold counts from the real touch, however late a busy page hears of it.
     tell(goal.element, Object.defineProperty(new PointerEvent(event.type, event), 'timeStamp', { value: time }));
-    // The rest of the touch then goes there by itself.
+    // By pointer capture, the rest of the touch goes there by itself.
     goal.element.setPointerCapture(event.pointerId);
   };
 
   const press = (pressed: Aim, tap: Tap) => {
-    // What it waited for came, was pressed and has left again.
+    // An earlier tap has already pressed what this one waited for, and it has left again.
     if (isSecond(tap.click)) return;
     remember(pressed.element, tap);
     giveFocus(pressed);
@@ -124,7 +124,7 @@ export function aimTaps(): void {
   };
   const pressOnceThere = (tap: Tap, aim?: Aim) => {
     const now = restingAt(tap.click);
-    // The finger's way up may have been answered, and something else be on its way.
+    // The page may have answered the end of the touch already, so that something else is about to arrive here.
     const there = !aim || (now && controlAround(aim.element).contains(now.element)) ? now : aim;
     waiting.delete(tap);
     if (there) press(there, tap);
@@ -133,13 +133,13 @@ export function aimTaps(): void {
       requestAnimationFrame(() => pressOnceThere(tap));
     }
   };
-  /** Whoever is impatient taps once more. */
+  /** Whether a tap there is waiting already: an impatient user's second tap must not press twice. */
   const isWaiting = ({ click }: Tap) => [...waiting].some((other) => isNear(other.click, click));
 
   const hear = (event: MouseEvent | PointerEvent | TouchEvent) => {
     const target = event.target as Element;
     const isClick = event.type === 'click';
-    // A key's press has no count of taps.
+    // A click made by a key has `detail` 0.
     if (isOwnEvent || (isClick && !event.detail)) return;
     if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) begin(event as PointerEvent);
     const touch = touches.findLast((one) => isOf(one, event));
@@ -154,7 +154,7 @@ export function aimTaps(): void {
     const tap = isClick && { click: event as MouseEvent, liftedAt };
     if (!isHeard) {
       event.stopImmediatePropagation();
-      // The focus stays where it is.
+      // Otherwise the press would move the focus.
       if (event.type === 'mousedown') event.preventDefault();
       if (tap && isAside && goal !== null && !isWaiting(tap)) pressOnceThere(tap, goal);
     } else if (tap) remember(target, tap);

@@ -1,10 +1,10 @@
-/** A drag that has not begun by then has failed: no limit of any gesture lies further out. */
+/** Within this many pixels from a finger's start, every gesture has begun or failed. */
 const FIRST_WAY = 24;
-/** Fine enough that a slanted swipe does not pass the limits of two gestures at once. */
+/** In pixels. Small enough that a slanted swipe does not pass the limits of two gestures at once. */
 const STEP = 2;
-/** What the finger did before this time says nothing of its speed. */
+/** A finger's speed is measured over this last part of its movement. */
 const SPEED_MS = 50;
-/** A finger that reports nothing for longer rests. */
+/** A finger that has reported nothing for longer is at rest. */
 const REST_MS = 40;
 const PLACES_KEPT = 40;
 
@@ -22,7 +22,7 @@ export const lastTouch = { down: { pageX: 0, pageY: 0 }, up: { pageX: 0, pageY: 
 
 const placeOf = ({ clientX: x, clientY: y, timeStamp: time }: PointerEvent): Place => ({ x, y, time });
 
-/** In pixels a second, at a time since the last of the places. */
+/** A finger's speed at a time, in pixels a second; 0 if it has rested since the last place. */
 export function speedAt(time: number, places: readonly Place[]): { x: number; y: number } {
   const last = places[places.length - 1];
   let first = last;
@@ -36,12 +36,12 @@ export function speedAt(time: number, places: readonly Place[]): { x: number; y:
   return { x: (last.x - first.x) / seconds, y: (last.y - first.y) / seconds };
 }
 
-/** The places between two reports, as far as they belong to the finger's first way. */
+/** The places between two reports, up to `FIRST_WAY` from the start. */
 export function* stepsOf(start: Place, from: Place, to: Place): Generator<Place> {
   const steps = Math.hypot(to.x - from.x, to.y - from.y) / STEP;
   for (let step = 1; step < steps; step++) {
     const between = (one: number, other: number) => one + ((other - one) * step) / steps;
-    // It may have rested until then, as who drags a row does.
+    // All steps have the later time: the finger may have rested until then, as before a row is dragged.
     const place = { x: between(from.x, to.x), y: between(from.y, to.y), time: to.time };
     if (Math.hypot(place.x - start.x, place.y - start.y) > FIRST_WAY) return;
     yield place;
@@ -49,12 +49,12 @@ export function* stepsOf(start: Place, from: Place, to: Place): Generator<Place>
 }
 
 /**
- * A browser tells of a finger once a frame, and not of its first pixels. A quick one, or any on a busy page, then passes
- * the limits of several gestures at once, and is gone before two reports tell its speed. So gestures hear of its first way
- * step by step, and with every event how fast it is, by all coalesced events.
+ * A browser reports a finger only once a frame, and not its first pixels. A quick finger, or any on a busy page, would
+ * pass the limits of several gestures at once, and lift before two reports tell its speed. So gestures get its first
+ * movement in small steps, and with every event its speed, measured from all coalesced events.
  */
 export function tellWholeWays(): void {
-  /** Of every finger that is down: where it came down, and its latest places. */
+  /** For each finger that is down, by pointer id: where it came down, and its latest places. */
   const ways = new Map<number, { start: Place; places: Place[] }>();
 
   const tellStep = (event: PointerEvent, { x, y, time }: Place) => {
