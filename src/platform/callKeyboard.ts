@@ -1,8 +1,8 @@
 import { device } from './device';
 
 /**
- * To be called while a touch is handled, if a text field takes the focus only later. The keyboard then comes at once, and
- * goes again when no field does.
+ * Opens the keyboard for a text field that will take the focus later; it closes again if none does. Call it while a
+ * touch is handled: some phones open a keyboard at no other time.
  */
 export function callKeyboard(): void {
   device().keyboard?.call?.();

@@ -1,6 +1,6 @@
 import type { ComponentType, Ref } from 'react';
 
-/** Commands take effect in the order given. Positions count 16-bit text units; −1 stands for none. */
+/** Commands take effect in the order given. Positions count UTF-16 code units; −1 stands for none. */
 export interface ComposerFieldCommands {
   /** The tag by which keyboard events name the field. */
   readonly tag: number;
@@ -9,9 +9,9 @@ export interface ComposerFieldCommands {
   replaceRange(start: number, end: number, text: string, caret: number, revision: number): void;
   focus(): void;
   blur(): void;
-  /** Inserts the text that the last paste of media held back, and reports the change. */
+  /** Inserts the text that was left out when media was last pasted, and reports the change. */
   recoverSuppressedPaste(): void;
-  /** With it, one line of the text shows, cut off with an ellipsis. */
+  /** Whether only one line of the text shows, cut off with an ellipsis. */
   setRestLine(restLine: boolean): void;
   setInks(ink: string, placeholderInk: string): void;
 }
@@ -38,18 +38,18 @@ export interface ComposerFieldProps extends ComposerFieldEvents {
   placeholder: string;
   /** The direction in which a changed placeholder rolls in, 0 for none. */
   placeholderRoll: number;
-  /** How many of its leading characters stay meanwhile. */
+  /** How many leading characters stay in place while the rest of the placeholder rolls. */
   placeholderStay: number;
   capitalize: string;
   /** When false, presses go through to what lies behind the field. */
   editable: boolean;
   acceptsMedia: boolean;
   maxLines: number;
-  /** The width within which the text counts as fitting beside the controls; 0: one line does. */
+  /** Text up to this width fits beside the controls (`fitsInline`); with 0, any single line does. */
   inlineWidth: number;
   fontScale: number;
   reduceMotion: boolean;
-  /** A developer records what the field does. */
+  /** Whether a developer is recording what the field does. */
   probe: boolean;
   right: number;
   height: number;

@@ -67,9 +67,9 @@ export interface Device {
   composerField?: TolvoComposerField;
   listSurfaces?: ListSurfaces;
   noteEditor?: NoteEditorView;
-  /** Where its code is not there from the start: `noteEditor` is there once this has ended. */
+  /** Loads the note editor where it is not there from the start; `noteEditor` is set once this resolves. */
   loadNoteEditor?(): Promise<unknown>;
-  /** For an app whose code is fetched: starts what is served now, on the same screen. Does nothing without a network. */
+  /** For an app whose code is fetched: restarts it in its newest version, on the same screen. Does nothing offline. */
   startNewestVersion?(): Promise<void>;
   wheel?: Wheel;
   yearView?: NativeYearView;
@@ -78,10 +78,11 @@ export interface Device {
   revealTheme?: RevealTheme;
   google?: GoogleSignIn;
   apple?: AppleSignIn;
-  /** The service's web client in the account provider's form; empty when unset. */
+  /** The service's client id at the account provider, for signing in; empty when unset. */
   googleWebClientId?: string;
-  /** Where views load an app file from, given its plain path; "file://" and the path when left out.
-   * A picture that is drawn `small` may come scaled down.
+  /**
+   * The address from which views load an app file, given its plain path; "file://" and the path when left out. With
+   * `small`, a picture may come scaled down.
    */
   fileAddress?(path: string, options?: { small?: boolean }): string;
   /** The base URL of the service, ending in "/api/v1". */

@@ -3,10 +3,10 @@ import type { Subscription } from './utils';
 
 /** A keyboard's motion, frame by frame, in points above the bottom edge. */
 export interface KeyboardMotionHandlers {
-  /** `height` is where it heads; `target` is the tag of the input that it serves, 0 for none. */
+  /** `height` is where the keyboard will rest; `target` is the tag of the text field that it serves, 0 for none. */
   onStart?(event: { height: number; duration: number; target: number }): void;
   onMove?(event: { height: number }): void;
-  /** While a finger moves it. */
+  /** Called while a finger drags the keyboard. */
   onInteractive?(event: { height: number }): void;
   onEnd?(event: { height: number }): void;
 }
@@ -17,7 +17,7 @@ export interface KeyboardEvents {
   onDidHide?(): void;
 }
 
-/** The text fields that a keyboard knows, given by their views. */
+/** Tells the keyboard about the text fields, each given by its view. */
 export interface KeyboardInputs {
   register(field: object): void;
   unregister(field: object): void;
@@ -27,18 +27,18 @@ export interface KeyboardInputs {
 
 export interface KeyboardDragCommands {
   begin(): void;
-  /** Points below the keyboard's rest, never negative. */
+  /** `pulled` is how far below its rest the keyboard is, in points; never negative. */
   moveTo(pulled: number): void;
-  /** With `commit` it falls away, else it returns to its rest. */
+  /** With `commit` the keyboard closes, else it returns to its rest. */
   release(commit: boolean, velocity: number): void;
 }
 
 export interface Keyboard {
   follow(handlers: KeyboardMotionHandlers): Subscription;
   listen(events: KeyboardEvents): Subscription;
-  /** The field that has it loses the focus. */
+  /** Closes the keyboard; its text field loses the focus. */
   dismiss(): void;
-  /** Only where a keyboard comes for nothing but a touch, and not for a field that takes the focus later. */
+  /** Opens the keyboard ahead of the focus. Only on devices that open it for nothing but a touch. */
   call?(): void;
   /** The tag by which events name a text field, given its view; 0 for none. */
   tagOf(field: unknown): number;
@@ -46,10 +46,10 @@ export interface Keyboard {
   inputs?: KeyboardInputs;
 }
 
-/** A view that shows nothing and moves the keyboard with a finger. */
+/** An invisible view that lets a finger drag the keyboard. */
 export type TolvoKeyboardDrag = ComponentType<{
   ref: Ref<KeyboardDragCommands>;
-  /** How long the keyboard falls after a release that lets it go. */
+  /** How long the keyboard takes to close after a release with `commit`. */
   fallMs: number;
   reduceMotion: boolean;
 }>;

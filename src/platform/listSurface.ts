@@ -1,11 +1,11 @@
 import type { View } from 'react-native';
 import type { Subscription } from './utils';
 
-// A list that draws thousands of rows in one view handles its touches itself, as a native view does: it hears every
-// finger before the views around it, and can keep one from them.
+// A list that draws thousands of rows in one view handles its touches itself, as a native view does: it gets every
+// touch before the views around it, and can keep one from them.
 
 export interface SurfaceTouch {
-  /** Which of the fingers that are down. */
+  /** Tells apart the fingers that are down. */
   finger: number;
   /** Points from the view's top left corner. */
   x: number;
@@ -54,7 +54,7 @@ export interface SurfaceScroll {
 }
 
 export interface Surface extends Subscription {
-  /** Where the nearest scroll view around the view stands; null without one. */
+  /** The state of the nearest scroll view around the view; null without one. */
   scroll(): SurfaceScroll | null;
   scrollTo(offset: number, animated: boolean): void;
   /** Keeps the finger that is down: from now on it neither scrolls nor reaches the gestures around the view. */

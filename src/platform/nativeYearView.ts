@@ -4,7 +4,7 @@ export interface MonthPress {
   /** 0 for January. */
   month: number;
   year: number;
-  /** The finger, in the window. */
+  /** Where the finger was, in the window. */
   pageX: number;
   pageY: number;
 }
@@ -15,7 +15,7 @@ export interface NativeYearViewProps {
   todayTimestamp: number;
   highlightCurrentDay: boolean;
   highlightCurrentMonth: boolean;
-  /** Of the year and of all months but the current one. */
+  /** The colour of the titles of the year and of all months but the current one. */
   titleColor: string;
   dayTextColor: string;
   todayTextColor: string;
@@ -23,7 +23,7 @@ export interface NativeYearViewProps {
   currentMonthTextColor: string;
   /** 0 for Sunday. */
   firstDayOfWeek: number;
-  /** January first: as drawn, and as a screen reader says them. */
+  /** Twelve names, January first: `monthNames` are drawn, `monthLabels` are for screen readers. */
   monthNames: readonly string[];
   monthLabels: readonly string[];
   /** The month that the tab key reaches, if it is one of this year; the arrow keys lead on from it. */
@@ -32,5 +32,5 @@ export interface NativeYearViewProps {
   onMonthPress(press: MonthPress): void;
 }
 
-/** The twelve months of a year, each exactly on its tile of `gridLattice`, on a clear ground. */
+/** The twelve months of a year, each exactly on its tile of `gridLattice`, on a transparent background. */
 export type NativeYearView = ComponentType<NativeYearViewProps>;

@@ -1,9 +1,9 @@
-/** What the picker of pictures gives: one of the three. */
+/** The answer of the photo picker: cancelled, an error, or the photo. */
 export interface PhotoAnswer {
   didCancel?: boolean;
   errorCode?: string;
   errorMessage?: string;
-  /** Copies that belong to the app, as "file://" texts. */
+  /** Copies that belong to the app; `uri` is a "file://" address. */
   assets?: Array<{ uri?: string; fileSize?: number; fileName?: string; type?: string }>;
 }
 
@@ -22,6 +22,6 @@ export interface Pickers {
   pickPhoto(): Promise<PhotoAnswer>;
   /** Throws an error with the code "OPERATION_CANCELED" when the user picks nothing. */
   pickDocuments(options: { multiple: boolean }): Promise<PickedDocument[]>;
-  /** Copies picked documents into the app's caches folder; the answers stand in the order of the files. */
+  /** Copies picked documents into the app's caches folder. The answers are in the order of `files`. */
   keepLocalCopies(files: Array<{ uri: string; fileName: string }>): Promise<LocalCopy[]>;
 }

@@ -29,7 +29,7 @@ export interface Locale {
   /** Asked at every call: the user may change it while the app runs. */
   uses24HourClock(): boolean;
   timeZone(): string;
-  /** Whenever the time zone may have changed, also while the app is open. */
+  /** Called whenever the time zone may have changed, also while the app is open. */
   onTimeZoneChange(callback: () => void): Subscription;
 }
 
@@ -44,7 +44,7 @@ export interface AlertRequest {
   message?: string;
   /** One "OK" when left out. */
   buttons?: AlertButton[];
-  /** Whether a tap outside, or the back button, closes it. Left out, that button presses "Cancel" where there is one. */
+  /** Whether a tap outside or the back button closes the dialog. If left out, that button presses "Cancel", if any. */
   cancelable?: boolean;
   onDismiss?(): void;
 }
@@ -55,12 +55,12 @@ export interface Alerts {
 }
 
 export interface Links {
-  /** The link that opened the app, or null. */
+  /** Resolves to the link that opened the app, or null. */
   initial(): Promise<string | null>;
   onLink(callback: (url: string) => void): Subscription;
-  /** Opens http, https and mailto elsewhere; a link of the app's own scheme comes back as a link event. Rejects any other. */
+  /** Opens http, https and mailto links outside the app; the app's own come back by `onLink`. Rejects any other. */
   open(url: string): Promise<void>;
-  /** The app's page in the system settings. */
+  /** Opens the app's page in the system settings. */
   openSettings(): Promise<void>;
 }
 
@@ -81,8 +81,8 @@ export interface BackButton {
   /** Tells the device that an overlay opened or closed, so that one more or one less "back" belongs to the app. */
   overlayChanged(open: boolean): void;
   /**
-   * Joins the navigation on: `depth` counts the screens that can be left for another one, `back` leaves the top one when
-   * no handler dealt with the press. Gives what to call once the navigation is ready and after each of its changes.
+   * Connects the navigation: `depth` counts the screens that can be left, `back` leaves the top one when no handler has
+   * dealt with the press. Returns a function to call once the navigation is ready and after each change.
    */
   followNavigation(navigation: { depth(): number; back(): void }): () => void;
 }
@@ -93,7 +93,7 @@ export interface Accessibility {
   announce(text: string): void;
 }
 
-/** The script runtime's reports of failures that nobody caught. */
+/** Failures that no code has caught, as the script runtime reports them. */
 export interface ErrorReports {
   /** Returns the handler that was there before, which the new one must call in the end. */
   setGlobalHandler(handler: (error: unknown, fatal: boolean) => void): (error: unknown, fatal: boolean) => void;
@@ -101,11 +101,11 @@ export interface ErrorReports {
 }
 
 export interface Sounds {
-  /** The app's audio mixes with that of others; recording a video can change it. */
+  /** Mixes the app's audio with that of other apps. Recording a video can change this setting. */
   setAmbientCategory(): Promise<void>;
   /** Rejects when the file cannot be loaded. */
   load(key: string, fileName: string): Promise<void>;
-  /** From the start, cutting off a sound of that key that still plays. Rejects when it cannot be played. */
+  /** Plays a sound from its start, even if it is still playing. Rejects when it cannot be played. */
   play(key: string): Promise<void>;
 }
 
@@ -117,7 +117,7 @@ export interface NativeTolvoHaptics {
 
 /** The system's own haptics, for a device without the app's module. */
 export interface HapticPresets {
-  /** Takes the same effect names. */
+  /** Takes the same effect names as `NativeTolvoHaptics`. */
   play(effect: string): void;
   /** "triumph", "chime"; an unknown name plays nothing. */
   playPattern(name: string): void;
@@ -125,9 +125,9 @@ export interface HapticPresets {
 }
 
 export interface LaunchScreen {
-  /** Fades out; called once. */
+  /** Fades the launch screen out; called once. */
   hide(): void;
-  /** What the user is told when the app cannot start; the button tries again. */
+  /** Tells the user that the app cannot start; the button tries again. */
   showFailure(title: string, message: string, retryLabel: string, retry: () => void): void;
 }
 

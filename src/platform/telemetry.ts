@@ -11,11 +11,11 @@ export interface NativeTelemetry {
   incrementCounter(name: string, by: number, localDay: string): void;
   /** JSON [{name, value, dateString}] of earlier days; what is returned is removed. */
   drainCounters(todayLocalDay: string): string;
-  /** JSON of all days, nothing removed. */
+  /** JSON of all days; removes nothing. */
   readCounters(): string;
-  /** JSON of at most `max` records, each with its `id`; they stay until marked. */
+  /** JSON of at most `max` records, each with its `id`. They stay until `markUploaded` is called. */
   drain(max: number): string;
-  /** Ids joined by commas; removes the records. */
+  /** Removes records, given their ids joined by commas. */
   markUploaded(ids: string): void;
   bumpAttempts(ids: string): void;
   /** A token for a window of background work; 0 when none was granted. */

@@ -2,11 +2,11 @@ export interface ThemeReveal {
   kind: 'circularReveal';
   /** Milliseconds. */
   duration: number;
-  /** Frames that the new look gets to draw itself before it is shown. */
+  /** How many frames the new look gets to render before it is revealed. */
   settleFrames: number;
-  /** In the window; the middle when left out. */
+  /** Where the circle starts, in the window; the middle when left out. */
   origin?: { x: number; y: number };
 }
 
-/** Holds the old look still, runs the change and reveals the new look over it. */
+/** Freezes the old look, runs the change and reveals the new look over it. */
 export type RevealTheme = (change: () => void, reveal: ThemeReveal) => void;

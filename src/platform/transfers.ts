@@ -6,7 +6,7 @@ export interface FilePut {
 }
 
 /**
- * Sends the bytes of an app file, with its content type as the only header, and gives the status of the answer. An abort
+ * Sends the bytes of an app file, with its content type as the only header, and resolves to the HTTP status. An abort
  * rejects with an "AbortError"; a dead connection with "Network request failed" or "Network request timed out".
  */
 export type PutFile = (put: FilePut) => Promise<number>;

@@ -3,14 +3,14 @@ import type { ComponentType } from 'react';
 export interface WheelColumn {
   key: string;
   rows: readonly string[];
-  /** The row in the middle. */
+  /** The index of the row in the middle. */
   index: number;
   width: number;
   fontSize: number;
-  /** The room before the column, and a text to stand in it. */
+  /** The space before the column, and a text to draw in it. */
   gap?: number;
   separator?: string;
-  /** What a screen reader says the column sets, and to what. */
+  /** A screen reader says what the column sets, and to what. */
   label: string;
   valueText: string;
 }
@@ -18,21 +18,21 @@ export interface WheelColumn {
 export interface WheelProps {
   columns: readonly WheelColumn[];
   rowHeight: number;
-  /** An odd number of whole rows; a lesser `height` cuts the outer ones. */
+  /** An odd number of whole rows; a smaller `height` cuts off the outer ones. */
   visibleRows: number;
   height?: number;
-  /** The band's corners, and its reach beyond the columns. */
+  /** The band lies behind the row in the middle: its corner radius, and how far it reaches beyond the columns. */
   bandRadius: number;
   bandPadding: number;
   bandColor: string;
   ink: string;
-  /** While active, the band has another fill, and what shows in it another ink. */
+  /** While active, the band is filled with `activeFill`, and the text in it has the colour `activeInk`. */
   active: boolean;
   activeInk: string;
   activeFill: string;
-  /** Another row came into the middle under the finger. */
+  /** Called when another row comes into the middle under the finger. */
   onRowPassed(): void;
-  /** The finger let go of a row, or a column came to rest on another one. */
+  /** Called when the finger lifts from a row, or a column comes to rest on another one. */
   onPick(column: string, index: number): void;
 }
 
