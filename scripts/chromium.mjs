@@ -18,7 +18,7 @@ function onPath(names) {
   return null;
 }
 
-/** The same without windows, notifications and cameras, which takes a third less of the processor. */
+/** Chromium without windows, notifications and cameras, which needs a third less processor time. */
 const LIGHT_NAME = 'chromium-headless-shell';
 
 function install(name) {
@@ -28,7 +28,7 @@ function install(name) {
   return apt('update') && apt('install', '-y', '--no-install-recommends', name);
 }
 
-/** The browser that the user flows run in: the one set, the one on the path, or else a newly installed one. Null: none. */
+/** The browser for user flows: the one that is set, one on the PATH, or a newly installed one. Null without any. */
 export function findChromium() {
   const found = process.env.TOLVO_CHROMIUM || onPath(NAMES);
   if (found) return found;
@@ -37,10 +37,10 @@ export function findChromium() {
   return null;
 }
 
-/** What the flows run in where they need no more, or null where there is only the whole browser. */
+/** The lighter browser, for flows that need no more; null if only the full one is available. */
 const findLightChromium = () => onPath([LIGHT_NAME]) ?? (install(LIGHT_NAME) ? onPath([LIGHT_NAME]) : null);
 
-/** The environment of tests that open a browser, or null where there is none. */
+/** Environment variables for tests that open a browser; null without one. */
 export function browserSettings() {
   const chromium = findChromium();
   return chromium && { TOLVO_CHROMIUM: chromium, TOLVO_LIGHT_CHROMIUM: findLightChromium() ?? chromium };

@@ -11,9 +11,9 @@ await startService({
 });
 
 const { build, createServer } = await import('vite');
-// Rebuilds the service at every change of its files; its process then starts anew.
+// Rebuilds the service whenever its files change; its process then restarts.
 await build({ build: { ssr: true, watch: {} }, logLevel: 'warn', mode: 'production' });
-// The build has set it for production, and the page would then lack what reloads its parts.
+// The build above has set this to "production", which would turn off hot reloading in the page.
 process.env.NODE_ENV = 'development';
 const server = await createServer({ mode: 'development' });
 await server.listen();

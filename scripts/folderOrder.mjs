@@ -1,4 +1,4 @@
-// A folder of src or browser imports from those above it in docs/architecture.md, never from below. Types are free.
+// Checks that a folder of src or browser only imports from those above it in docs/architecture.md. Types are exempt.
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 

@@ -1,4 +1,4 @@
-// Everything that the other commands need; they also run it by themselves as far as they need it.
+// Installs everything that the other commands need. They also do so by themselves, as far as they need it.
 import './packages.mjs';
 import { browserSettings } from './chromium.mjs';
 

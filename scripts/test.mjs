@@ -21,7 +21,7 @@ function run(command, ...args) {
   return new Promise((resolve) => started.on('close', (code) => resolve({ isGood: code === 0, output })));
 }
 
-/** What a command printed is shown only when it failed. */
+/** Prints whether a command passed, and its output if it failed. */
 function tell(name, { isGood, output }) {
   console.log(`${isGood ? 'ok    ' : 'FAILED'} ${name}`);
   if (isGood) return;
@@ -55,7 +55,7 @@ function tellTests(name, ended) {
   counts.failed += ended.counts.failed;
 }
 
-/** More failures than these have another cause than a busy machine. */
+/** If more flows fail than this, a busy machine is not the cause, and none is retried. */
 const MOST_RETRIED = 10;
 
 async function runFlows() {
@@ -65,9 +65,9 @@ async function runFlows() {
   if (!failed.length || failed.length > MOST_RETRIED || failed.length < ended.counts.failed)
     return tellTests('flows', ended);
 
-  // Where all cores were busy a finger's movement may have been lost. What is broken fails also in peace.
+  // On a busy machine a finger's movement may get lost, so the failed flows run again in peace. Real faults fail again.
   const names = failed.map(({ fullName }) => fullName.replace(/[^\w ]/g, '\\$&'));
-  // All that the runner says of one that stands still.
+  // The runner reports a test that hangs only by this error.
   const told = (reason = '') => reason.split('\n')[0].replace('STACK_TRACE_ERROR', 'It stood still');
   triedAgain.push(...failed.map(({ fullName, reason }) => `${fullName}: ${told(reason)}`));
   const files = new Set(failed.map(({ file }) => file));
@@ -77,7 +77,7 @@ async function runFlows() {
   tellTests('flows', { ...again, isGood });
 }
 
-/** The named files alone, with their output. */
+/** Runs only the named files, and shows their output. */
 function runNamed(files) {
   const isFlow = (file) => file.endsWith('.flow.ts');
   const flows = files.filter(isFlow);
@@ -94,10 +94,10 @@ if (named.length) process.exit(runNamed(named) ?? 1);
 
 const reports = mkdtempSync(join(tmpdir(), 'tolvo-test-'));
 
-/** Once the app is built, beside what is still running. */
+/** Runs the flows once the app is built, while the other checks are still running. */
 async function buildAndRunFlows() {
   const built = buildIfStale();
-  // May install one while the build runs.
+  // Looks for a browser while the build runs, and may install one.
   const settings = browserSettings();
   try {
     await built;

@@ -1,4 +1,4 @@
-// What is exported is for another file, and code that only tests run is no part of the app.
+// Finds exports that no other file uses, or only tests do.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -20,16 +20,16 @@ for (const name of ['vite.config.ts', 'packageRewrites.ts']) {
 }
 
 const isTest = (path) => /^tests\/|\.test\.tsx?$|\/test[A-Z]\w+\.ts$/.test(relative(root, path));
-/** The build puts some modules in the place of packages, whose users want all of it. */
+/** Whether the build puts the file in the place of a package's own: other packages then use its exports. */
 const isPackage = (path) => build.includes(`('${relative(root, path)}')`);
 
-/** The names in the braces of an import; null where all of a module comes under one name. */
+/** The names in the braces of an import; none if a module is imported as a whole. */
 function namesIn(clause) {
   const named = clause?.match(/\{([^}]*)\}/);
   return named && new Set([...named[1].matchAll(/(\w+)(?:\s+as\s+\w+)?\s*(?:,|$)/g)].map(([, name]) => name));
 }
 
-/** What imports a file, by its path without an extension: variants for the web go by the same name. */
+/** The importers of each file, by its path without an extension: a `.web` variant is imported by the same name. */
 const importers = new Map();
 for (const [path, source] of files)
   for (const [, clause, from, loaded] of source.matchAll(IMPORT)) {
