@@ -212,7 +212,7 @@ var readyLater = readyInSpareTime(readyStyle);`,
       'compiledStyles = compileAndInsertAtomic(styleObj)': 'readyLater(styleObj);\n        compiledStyles = null',
       'var compiledStyle = staticStyleMap.get(style);': `$&
       if (compiledStyle === null) compiledStyle = readyStyle(style);`,
-      // The package creates a function for the styles of every view. Two are enough for all of them.
+      // The package creates a style function for every view. One for each writing direction is enough.
       [`function customStyleq(styles, options) {
   if (options === void 0) {
     options = {};

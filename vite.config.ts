@@ -36,7 +36,7 @@ const compileAhead: Plugin = {
   },
 };
 
-/** Tells the service worker which files to precache; its text, and so the installed version, changes with any of them. */
+/** Tells the service worker which files to precache. A change of any file changes its text, and so its version. */
 function listAppFiles(): Plugin {
   return {
     name: 'tolvo-app-files',

@@ -133,7 +133,7 @@ function dropLostCarets(): void {
     if (selection?.type !== 'Caret') return;
     const { anchorNode } = selection;
     const place = anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement;
-    // In selectable text a caret is the start of a selection by mouse.
+    // A caret in selectable text stays: a selection by mouse begins with it.
     if (place && !isSelectable(place)) selection.removeAllRanges();
   };
   // After this delay the focus has moved on, or the screen is gone.

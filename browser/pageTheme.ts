@@ -11,7 +11,7 @@ export function followChosenTheme(): void {
   let chosen: string | null | undefined;
   const paintBar = () => {
     const theme = barThemeAsked() ?? chosen ?? 'light';
-    // The browser's bar takes the first colour when the system is light, and the second when it is dark.
+    // The browser's bar takes the first tag's colour when the system is light, and the second one's when it is dark.
     bars[0].content = theme === 'dark' ? dark : light;
     bars[1].content = theme === 'light' ? light : dark;
   };

@@ -10,7 +10,7 @@ import { showStorageNotice } from './storageNotice';
 /** Loaded before the first drawing: text is measured once, and must not change its width later. */
 async function loadFonts(): Promise<void> {
   const faces = [...document.fonts].map((face) => document.fonts.load(`16px ${face.family}`, 'aą'));
-  // Without the files the system's own font has to do.
+  // Without the font files the page uses the system's own font.
   await Promise.all(faces).catch((error) => console.warn('fonts are missing', error));
 }
 
@@ -32,7 +32,7 @@ async function openStore(): Promise<PageStore> {
   const opening = PageStore.open(showStorageNotice);
   onTakeOverRequest(async () => {
     const store = await opening;
-    // Makes the app save what is being written, as when the page closes, but while a failed write can be retried.
+    // Makes the app save what is being written, as it does at closing, while a failed write can still be retried.
     dispatchEvent(new Event('pagehide'));
     await store.settled();
   });

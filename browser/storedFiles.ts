@@ -10,7 +10,7 @@ const SAFETY = {
   'Cross-Origin-Resource-Policy': 'same-origin',
 };
 
-/** Headers for a file in a tab of its own. The type is set here, whatever the file says: neither can run a script. */
+/** Headers for a file in a tab of its own. The type is set here, whatever the file says, so that no script can run. */
 const SHOWN_AS = new Map([
   ['text', { ...SAFETY, 'Content-Type': 'text/plain; charset=utf-8' }],
   // The browser's own viewer refuses to work inside a sandbox.
@@ -24,7 +24,7 @@ async function findFile(pathname: string): Promise<File> {
   return (await folder.getFileHandle(names.at(-1)!)).getFile();
 }
 
-/** The bytes that a "Range" header asks for, the end exclusive. Null: it asks for none; "unsatisfiable": they lie outside. */
+/** The bytes that a "Range" header asks for, the end exclusive; null for none, "unsatisfiable" outside the file. */
 export function readRange(header: string | null, size: number): [start: number, end: number] | 'unsatisfiable' | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!first && !last) return null;

@@ -67,7 +67,7 @@ async function runFlows() {
 
   // On a busy machine a finger's movement may get lost, so the failed flows run again in peace. Real faults fail again.
   const names = failed.map(({ fullName }) => fullName.replace(/[^\w ]/g, '\\$&'));
-  // The runner reports a test that hangs only by this error.
+  // For a test that hangs, the runner reports nothing but this error.
   const told = (reason = '') => reason.split('\n')[0].replace('STACK_TRACE_ERROR', 'It stood still');
   triedAgain.push(...failed.map(({ fullName, reason }) => `${fullName}: ${told(reason)}`));
   const files = new Set(failed.map(({ file }) => file));

@@ -46,7 +46,7 @@ function keepOut(part: HTMLElement): void {
   if (held.has(part)) part.inert = part.matches(HIDDEN) && !part.contains(document.activeElement);
 }
 
-/** Makes room for a field that has to take the focus before the render that shows it. */
+/** Lifts `inert` around a field that has to take the focus before the render that shows it. */
 export function letFocusInto(field: Element): void {
   for (let part = field.closest<HTMLElement>('[inert]'); part; part = part.closest<HTMLElement>('[inert]'))
     part.inert = false;

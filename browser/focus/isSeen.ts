@@ -1,3 +1,3 @@
-/** Whether the page draws the element, also where it is scrolled out of sight. Safari before 17.4 has no `checkVisibility`. */
+/** Whether the page draws the element, even if scrolled out of view. Safari before 17.4 lacks `checkVisibility`. */
 export const isSeen = (element: Element): boolean =>
   element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible';

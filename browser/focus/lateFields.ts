@@ -3,7 +3,7 @@ import { HOLDS_KEYBOARD_MARK, textFieldIn } from './typingField';
 // Safari opens the keyboard only for a field that is focused within a user gesture. The keyboard then stays while the
 // focus moves on to another field.
 
-/** A field that has not come by then will not, even on a slow phone. */
+/** A field that has not appeared by then never will, even on a slow phone. */
 const LONGEST_WAIT_MS = 10_000;
 
 /** Opens the keyboard for a field that will take the focus later. Text typed until then goes into that field. */

@@ -19,8 +19,8 @@ function reachOf(slop: Slop) {
 type Press = PressableProps['onPress'];
 
 /**
- * Phones report a press where the finger came down, and then where it lifted. In a page, a quick press begins only when
- * the finger lifts, and ends with a click, whose place is where it came down.
+ * Phones tell where a finger came down, and then where it lifted. In a page, a quick press begins only when the finger
+ * lifts, and ends with a click at the place where it came down. So both places are corrected here.
  */
 const placed =
   (when: 'down' | 'up', onPress: Press): Press =>

@@ -1,6 +1,6 @@
 import type { ComponentType, Ref } from 'react';
 
-/** Sent to a shown editor; commands take effect in the order given. */
+/** Commands for an open editor. They take effect in the order given. */
 export interface NoteEditorCommands {
   focus(): void;
   focusAtEnd(): void;

@@ -26,7 +26,7 @@ export interface DeviceInfo {
 export interface Locale {
   /** Preferred locales in order, as language tags ("lt-LT"). */
   languageTags(): string[];
-  /** Asked at every call: the user may change it while the app runs. */
+  /** Read at every call, since the user may change it while the app runs. */
   uses24HourClock(): boolean;
   timeZone(): string;
   /** Called whenever the time zone may have changed, also while the app is open. */

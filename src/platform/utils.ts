@@ -47,7 +47,7 @@ export interface NativeTolvoUtils {
    */
   videoPoster?(video: string, poster: string, edge: number): Promise<string>;
 
-  /** Sets or replaces the task's reminder; it rings in the whole minute of `isoTime` less the offset. */
+  /** Sets or replaces the task's reminder. It rings `offsetSec` before `isoTime`, at the start of the minute. */
   scheduleNotification(taskId: string, text: string, isoTime: string, offsetSec: number): Promise<void>;
   /** Takes a task id or the daily summary's id. */
   removeNotification(id: string): Promise<void>;
