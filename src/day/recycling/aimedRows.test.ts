@@ -15,9 +15,13 @@ test('a finger that set out before rows moved means the one that stood there', (
   const hits = () => [10, 70, 190].map((y) => aimed.at(y)?.id);
   expect(hits()).toEqual(['a', 'b', undefined]);
 
+  // The first of two quick taps has the rows drawn anew while they move.
+  const folded = { offsets: new Map(Object.entries({ b: -60, c: -60 })), folding: new Set('a') };
+  aimed.onRows(rowsOf('abc'), rowsOf('abc'), folded);
+  expect(hits()).toEqual(['a', 'b', undefined]);
+
   // The folded row leaves the list: the others stand where the fold has brought them.
   vi.advanceTimersByTime(250);
-  const folded = { offsets: new Map(Object.entries({ b: -60, c: -60 })), folding: new Set('a') };
   aimed.onRows(rowsOf('abc'), rowsOf('bc'), folded);
   expect(hits()).toEqual(['a', 'b', undefined]);
   vi.advanceTimersByTime(100);

@@ -3,7 +3,7 @@ import { isAllClear } from '../../daylist/allClear';
 import type { DayRow } from '../../daylist/dayRow';
 import { StoodPlaces } from '../../daylist/stoodPlaces';
 import { ROW_HEIGHT } from '../../ui/uiConstants';
-import type { VisualState } from './exitTargets';
+import { AT_REST, type VisualState } from './exitTargets';
 
 type Tops = ReadonlyMap<string, number>;
 
@@ -24,9 +24,10 @@ export function createAimedRows(drawn: RefObject<readonly DayRow[]>) {
   return {
     /** Call before rows fold away, move to their sorted place or close a gap. */
     beforeFold: (state: VisualState) => stood.remember(topsOf(drawn.current, state)),
-    /** Call when the rows change. Rows that only trade an animated offset for a new slot do not count as moved. */
+    /** Call when the rows change. Rows that keep an animated offset, or trade it for a new slot, do not count as moved. */
     onRows(before: readonly DayRow[], after: readonly DayRow[], state: VisualState) {
-      const [tops, now] = [topsOf(before, state), topsOf(after, { offsets: new Map(), folding: new Set() })];
+      const isMoving = after.some(({ id }) => state.folding.has(id));
+      const [tops, now] = [topsOf(before, state), topsOf(after, isMoving ? state : AT_REST)];
       if ([...tops].some(([id, top]) => now.get(id) !== top)) stood.remember(tops);
     },
     at: (y: number) => stood.at(y),
