@@ -133,3 +133,14 @@ test.each([
   touches.onUp(touchAt(row, 40, 30));
   expect(heard).toEqual(hit);
 });
+
+test('two quick taps are for one row, even if another one has come there between them', () => {
+  const [a, ...rest] = stage.read().rows.map((drawn) => drawn.row);
+  stage.take({ v: 1, rows: rest, ack: stage.ask(a, true), fold: ['a'] });
+  for (const pause of [484 + 280, 100, 250]) {
+    vi.advanceTimersByTime(pause);
+    touches.onDown(touchAt(1, 40), []);
+    touches.onUp(touchAt(1, 40, 30));
+  }
+  expect(heard).toEqual(['complete b', 'complete b', 'complete c']);
+});
