@@ -1,8 +1,6 @@
 import { posix } from 'node:path';
+import type { AppFiles } from '../src/platform/files';
 import type { PutFile } from '../src/platform/transfers';
-import type { NativeTolvoUtils } from '../src/platform/utils';
-
-type FileCalls = Pick<NativeTolvoUtils, Extract<keyof NativeTolvoUtils, `fs${string}` | 'getAppGroupPath'>>;
 
 const ROOT = '/files';
 
@@ -19,7 +17,7 @@ export class MemoryFiles {
   readonly folders = new Set([ROOT]);
   readonly downloads = new Map<string, string>();
 
-  readonly calls: FileCalls = {
+  readonly calls: AppFiles = {
     fsAttachmentsRoot: () => ROOT,
     getAppGroupPath: () => '',
     fsMkdirp: async (dir) => {

@@ -1,5 +1,5 @@
 import { getTodayString } from '../../src/lib/dates';
-import type { NativeTolvoEventEmitter } from '../../src/platform/utils';
+import type { NativeTolvoEventEmitter } from '../../src/platform/nativeModules';
 import { Listeners } from './listeners';
 import { eachMinute } from './minuteClock';
 

@@ -1,4 +1,4 @@
-import { type NativeTolvoUtils, NO_ROOM } from '../../src/platform/utils';
+import { type AppFiles, NO_ROOM } from '../../src/platform/files';
 import { isFull } from '../database/lastingDatabase';
 import type { STORED_FILES } from '../storedFiles';
 import { onceDone } from './onceDone';
@@ -163,20 +163,7 @@ const SERVED_BELOW: typeof STORED_FILES = '/_files/';
 export const fileAddress = (path: string, { small = false } = {}): string =>
   SERVED_BELOW + path.split('/').filter(Boolean).map(encodeURIComponent).join('/') + (small ? '?small' : '');
 
-export const fileCalls: Pick<
-  NativeTolvoUtils,
-  | 'fsAttachmentsRoot'
-  | 'getAppGroupPath'
-  | 'fsMkdirp'
-  | 'fsListDir'
-  | 'fsExists'
-  | 'fsFileSize'
-  | 'fsMoveFile'
-  | 'fsCopyFile'
-  | 'fsDeleteFile'
-  | 'fsWriteFile'
-  | 'fsDownloadFile'
-> = {
+export const fileCalls: AppFiles = {
   fsAttachmentsRoot: () => FILES_ROOT,
   getAppGroupPath: () => '',
   fsMkdirp: async (dir) => {

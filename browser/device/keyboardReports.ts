@@ -4,7 +4,7 @@ import type {
   KeyboardEvents,
   KeyboardMotionHandlers,
 } from '../../src/platform/keyboard';
-import type { Subscription } from '../../src/platform/utils';
+import type { Subscription } from '../../src/platform/subscription';
 
 const MOVE_MS = 250;
 /** For the thin keyboard, two points high, reported where there is no soft one, since the app waits for a keyboard. */

@@ -1,4 +1,4 @@
-import type { Subscription } from '../../src/platform/utils';
+import type { Subscription } from '../../src/platform/subscription';
 
 /** Callbacks for one kind of event. */
 export class Listeners<Event = void> {

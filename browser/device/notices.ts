@@ -1,5 +1,5 @@
 import { serialChain } from '../../src/lib/serialChain';
-import type { NotificationPermission } from '../../src/platform/utils';
+import type { NotificationPermission } from '../../src/platform/reminders';
 
 export interface Notice {
   /** A later notice of the same id takes its place. */

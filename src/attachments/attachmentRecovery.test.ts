@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { getAttachmentById, insertAttachmentPending, softDeleteAttachment } from '../db/attachmentRows';
-import { NO_ROOM } from '../platform/utils';
+import { NO_ROOM } from '../platform/files';
 import { ensureAttachmentDirs } from './attachmentFiles';
 import { recoverAttachments } from './attachmentRecovery';
 import { selectAttachmentsForTask } from './attachmentsSlice';

@@ -1,5 +1,5 @@
 import i18n from '../i18n/i18n';
-import { NO_ROOM } from '../platform/utils';
+import { NO_ROOM } from '../platform/files';
 import { toast } from '../ui/toast';
 import { leaveToLaterPass } from './ownRun';
 

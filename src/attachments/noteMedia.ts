@@ -1,7 +1,7 @@
 import type { NoteUpload } from '../db/noteUploads';
 import { newId } from '../lib/ids';
 import { device } from '../platform/device';
-import { NO_ROOM } from '../platform/utils';
+import { NO_ROOM } from '../platform/files';
 import { seedCacheFromLocalFile } from './attachmentCache';
 import {
   checkFileSize,

@@ -1,6 +1,6 @@
 import { NO_ANSWER } from '../lib/inTime';
 import { device } from '../platform/device';
-import { NO_ROOM } from '../platform/utils';
+import { NO_ROOM } from '../platform/files';
 import { type Dimensions, durationMsOf, imageDimensionsOf } from './mediaFacts';
 
 /** The longer edge of a poster, in pixels. */

@@ -1,5 +1,5 @@
 import { device } from '../platform/device';
-import type { Subscription } from '../platform/utils';
+import type { Subscription } from '../platform/subscription';
 import { syncSeam } from '../seams/sync';
 import { telemetry } from '../telemetry/telemetry';
 import { type BatchContext, getBatchContext } from '../telemetry/telemetryContext';

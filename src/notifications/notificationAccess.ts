@@ -8,7 +8,7 @@ import {
   NOTIFICATIONS_GRANTED,
   NOTIFICATIONS_UNDETERMINED,
   type NotificationPermission,
-} from '../platform/utils';
+} from '../platform/reminders';
 import { hapticImpact } from '../ui/haptics';
 import { toast } from '../ui/toast';
 

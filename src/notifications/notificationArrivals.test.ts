@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import { initI18n } from '../i18n/i18n';
-import type { Subscription } from '../platform/utils';
+import type { Subscription } from '../platform/subscription';
 import { AuthManager } from '../sync/authManager';
 import { _setActiveToastRef, type ToastOperations, type ToastRecord } from '../ui/toast';
 import { startNotificationArrivals } from './notificationArrivals';

@@ -1,6 +1,6 @@
 import { isRecord } from '../lib/keyed';
 import { device } from '../platform/device';
-import type { Subscription } from '../platform/utils';
+import type { Subscription } from '../platform/subscription';
 import { getState } from '../store/access';
 import { onNotificationArrival, refetchNotificationsSince } from './notificationFeed';
 import { announceNotification, announcePush, clearNotificationToasts, wasAnnounced } from './notificationToasts';

@@ -1,7 +1,7 @@
 import { whenWritesSettled } from '../db/queue';
 import { getTaskReminderRows } from '../db/taskRows';
 import { device } from '../platform/device';
-import { NOTIFICATIONS_GRANTED } from '../platform/utils';
+import { NOTIFICATIONS_GRANTED } from '../platform/reminders';
 import { getStore } from '../store/access';
 import { notifyBeforeSeconds, scheduleOnDevice } from '../store/reminders';
 import type { TolvoStore } from '../store/state';

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { Subscription } from './utils';
+import type { Subscription } from './subscription';
 
 /** "not-determined": the user was not asked yet. "restricted": nobody may grant it on this device. */
 export type MediaPermissionStatus = 'not-determined' | 'granted' | 'denied' | 'restricted';

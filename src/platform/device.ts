@@ -4,10 +4,12 @@ import type { DocumentViewer } from './documents';
 import type { GlassView } from './glassView';
 import type { Keyboard, TolvoKeyboardDrag } from './keyboard';
 import type { ListSurfaces } from './listSurface';
+import type { NativeTolvoEventEmitter, NativeTolvoUtils } from './nativeModules';
 import type { NativeYearView } from './nativeYearView';
 import type { NoteEditorView } from './noteEditorView';
 import type { Pickers } from './pickers';
 import type { PictureEditor } from './pictures';
+import type { NativeTolvoAlarms } from './reminders';
 import type { SqliteBinding } from './sqlite';
 import type {
   Accessibility,
@@ -30,7 +32,6 @@ import type {
 import type { NativeTelemetry } from './telemetry';
 import type { RevealTheme } from './themeReveal';
 import type { PutFile } from './transfers';
-import type { NativeTolvoAlarms, NativeTolvoEventEmitter, NativeTolvoUtils } from './utils';
 import type { VideoView } from './videoView';
 import type { Wheel } from './wheel';
 

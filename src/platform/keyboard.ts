@@ -1,5 +1,5 @@
 import type { ComponentType, Ref } from 'react';
-import type { Subscription } from './utils';
+import type { Subscription } from './subscription';
 
 /** A keyboard's motion, frame by frame, in points above the bottom edge. */
 export interface KeyboardMotionHandlers {

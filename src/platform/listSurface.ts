@@ -1,5 +1,5 @@
 import type { View } from 'react-native';
-import type { Subscription } from './utils';
+import type { Subscription } from './subscription';
 
 // A list that draws thousands of rows in one view handles its touches itself, as a native view does: it gets every
 // touch before the views around it, and can keep one from them.

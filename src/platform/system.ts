@@ -1,4 +1,4 @@
-import type { Subscription } from './utils';
+import type { Subscription } from './subscription';
 
 export type LifecycleState = 'active' | 'inactive' | 'background';
 

@@ -1,6 +1,6 @@
 import type { TFunction } from 'i18next';
 import type { StorageUsage } from '../attachments/storageQuota';
-import { EXACT_ALARMS_DENIED, NOTIFICATIONS_DENIED } from '../platform/utils';
+import { EXACT_ALARMS_DENIED, NOTIFICATIONS_DENIED } from '../platform/reminders';
 import type { RowEntry } from './SettingsRow';
 import type { RowKind } from './settingsRows';
 

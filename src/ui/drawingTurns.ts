@@ -1,5 +1,5 @@
 import { device } from '../platform/device';
-import type { Subscription } from '../platform/utils';
+import type { Subscription } from '../platform/subscription';
 
 type Run = () => void;
 

@@ -1,0 +1,24 @@
+/** The code of the error when the device has no room for a file. */
+export const NO_ROOM = 'NO_ROOM';
+
+/** The app's own files. Paths are plain absolute paths, never "file://" addresses. */
+export interface AppFiles {
+  /** The root folder of all app files. Callers ask for it at every use and never store it. */
+  fsAttachmentsRoot(): string;
+  /** A second app directory, or empty text. */
+  getAppGroupPath(): string;
+  fsMkdirp(dir: string): Promise<void>;
+  /** Names only, in name order; a missing folder rejects. */
+  fsListDir(dir: string): Promise<string[]>;
+  fsExists(path: string): Promise<boolean>;
+  /** Null when the file cannot be read. */
+  fsFileSize(path: string): Promise<number | null>;
+  fsMoveFile(from: string, to: string): Promise<boolean>;
+  fsCopyFile(from: string, to: string): Promise<boolean>;
+  /** Deletes a file, or a folder with everything in it. A missing one is no error. */
+  fsDeleteFile(path: string): Promise<void>;
+  /** A long text may come in pieces, so that only one of them is in memory at a time. */
+  fsWriteFile(path: string, text: string | Iterable<string>): Promise<boolean>;
+  /** `token` is a bearer token or empty text; true means that the whole body was stored. */
+  fsDownloadFile(url: string, path: string, token: string): Promise<boolean>;
+}

@@ -1,0 +1,47 @@
+import type { AppFiles } from './files';
+import type { Reminders } from './reminders';
+import type { Subscription } from './subscription';
+
+/**
+ * The app's own native utility module. Structured answers are JSON text, and unreadable text counts as no result. Optional
+ * operations are tested for before use.
+ */
+export interface NativeTolvoUtils extends AppFiles, Reminders {
+  /** Copies the clipboard's media into `dir`: JSON [{path, mimeType, originalName, sizeBytes}]. */
+  readClipboardMedia(dir: string): Promise<string>;
+  /**
+   * Writes a JPEG whose longest edge is `edge`: JSON {width, height, durationMs}. Fails with the code "NO_ANSWER" when
+   * that takes too long, which says nothing about the video.
+   */
+  videoPoster?(video: string, poster: string, edge: number): Promise<string>;
+
+  /** The callback gets JSON {id, title, body, data}. */
+  onNotificationArrived?(callback: (json: string) => void): Subscription;
+  setNotificationArrivalsHandled(on: boolean): Promise<void>;
+  /** The link of the notification that opened the app, handed out once. */
+  takePendingNotificationLink?(): string | null;
+  registerForRemotePush(): Promise<void>;
+  /** Null or empty text: this device gets no pushes. */
+  getDevicePushToken(): Promise<string | null>;
+  /** Called when the system has handed out a new push token. */
+  onPushTokenRefreshed?(callback: () => void): Subscription;
+
+  reloadWidgets(): Promise<void>;
+  setWidgetSessionExpired(expired: boolean): Promise<void>;
+  refreshAppBadge(): Promise<void>;
+  releaseRemoteSyncWakes?(beforeMs: number): Promise<void>;
+  setupTaskCarrier(): Promise<void>;
+  /** Epoch milliseconds at which the process started. */
+  processStartMs?(): number;
+}
+
+export interface NativeTolvoEventEmitter {
+  /** Called when the local day has changed. */
+  onDayChanged(callback: () => void): Subscription;
+  /** Called when the service has changes for this device. */
+  onRemoteSyncSignal(callback: () => void): Subscription;
+  /** Called by the app once it listens for the change of day. */
+  setListenersSetup(): void;
+  /** The version of the note editor's contract. */
+  getNoteEditorContract(): number;
+}
