@@ -7,6 +7,7 @@ const ours = (path: string) => JSON.stringify(fileURLToPath(new URL(path, import
 /** For each file of a package, the code to replace and its replacement. */
 type Rewrites = Record<string, Record<string, string>>;
 
+/** Another version may have other code, so `package.json` names the exact version of each package that is changed here. */
 const REWRITES: Rewrites[] = [
   // An animation starts at the present time, but its first frame may have an older timestamp: it would start backwards.
   {
