@@ -18,7 +18,9 @@ function parseIds(value: unknown): unknown {
 
 const normalizeId = (id: unknown) => (typeof id === 'string' ? id.trim().toLowerCase() : '');
 
-/** Accepts an array or its JSON text; anything else gives no ids. */
+/**
+ * Brings the ids of assignees into their normal form. Accepts an array or its JSON text; anything else gives no ids.
+ */
 export function normalizeAssigneeIds(value: unknown): string[] {
   const given = parseIds(value);
   if (!Array.isArray(given) || !given.length) return EMPTY_ASSIGNEES;
@@ -26,7 +28,7 @@ export function normalizeAssigneeIds(value: unknown): string[] {
   return ids.size ? [...ids].sort(compareText) : EMPTY_ASSIGNEES;
 }
 
-/** The JSON text that a row stores; null when there are no ids. */
+/** The assignees' ids as the JSON text that a row stores; null when there are none. */
 export function serializeAssigneeIds(value: unknown): string | null {
   const ids = normalizeAssigneeIds(value);
   return ids.length ? JSON.stringify(ids) : null;
@@ -51,7 +53,7 @@ export function toggleAssigneeId(ids: unknown, id: string): string[] {
   return normalizeAssigneeIds(ids).includes(normalizeId(id)) ? removeAssigneeId(ids, id) : addAssigneeId(ids, id);
 }
 
-/** A change that does not lengthen the list is always allowed, also above the limit. */
+/** Only a change that adds assignees can exceed the limit: a task above it may still lose or swap some. */
 export function wouldExceedAssigneeLimit(before: unknown, after: unknown): boolean {
   const length = normalizeAssigneeIds(after).length;
   return length > MAX_ASSIGNEES && length > normalizeAssigneeIds(before).length;

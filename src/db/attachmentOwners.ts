@@ -16,9 +16,9 @@ const COLUMNS = ATTACHMENT_COLUMNS.map((column) => `a.${column}`).join(', ');
 
 export type LeftAttachment = Attachment & {
   taskDeletedAt: string;
-  /** Whether the task was deleted on this phone, and not by somebody else or by the end of a share. */
+  /** Whether the user deleted the task on this phone. If not, somebody else deleted it or stopped sharing it. */
   deletedHere: 0 | 1;
-  /** The deletion has not been pushed yet, and the service may refuse it. */
+  /** The task's deletion has not been pushed yet, and the service may refuse it. */
   isUnsent: 0 | 1;
 };
 
@@ -33,14 +33,14 @@ export function loadAttachmentsOfDeletedTasks(): Promise<LeftAttachment[]> {
   );
 }
 
-/** The attachments of drafts, both of those still being written and of abandoned ones. */
+/** Attachments whose task is not stored: those of drafts, including abandoned ones. */
 export function loadAttachmentsWithoutTask(): Promise<Attachment[]> {
   return read(`SELECT ${COLUMNS} FROM attachments a WHERE taskId NOT IN (SELECT id FROM tasks)`);
 }
 
 /**
- * Restores a task that somebody else has deleted while the user was adding a photo to it, as an edit of its text would.
- * False when the task is not deleted, or was deleted on this phone.
+ * Restores a task that somebody else deleted while the user was adding a photo to it: like an edit of the text, the new
+ * photo brings the task back. False when the task is not deleted, or was deleted on this phone.
  */
 export async function bringBackTask(id: string): Promise<boolean> {
   const isBack = await submitWriter(async () => {

@@ -6,8 +6,8 @@ import { getDb } from './connection';
 import { submitWrite, submitWriter } from './queue';
 import type { Attachment } from './records';
 
-// Attachments never enter the change log: they reach the service through uploads and listings of their own. A deleted
-// row stays as a tombstone, so that a later listing does not bring the attachment back.
+// Attachments never enter the change log: they are uploaded and listed by requests of their own. A deleted row stays as
+// a tombstone, so that the service's next list does not bring the attachment back.
 
 export const ATTACHMENT_COLUMNS = [
   'id',
@@ -148,9 +148,9 @@ export interface UploadStatusWrite {
   /** The task that the file was uploaded to. If the attachment has moved to another one since, nothing is written. */
   taskId?: string;
   uploadStatus: string;
-  /** Null keeps the stored time. */
+  /** The time of the upload. Null keeps the stored one. */
   uploadedAt?: string | null;
-  /** Null clears the stored error. */
+  /** Why the upload has failed. Null clears the stored reason. */
   uploadError?: string | null;
   bumpAttempts?: boolean;
   resetAttempts?: boolean;
@@ -202,14 +202,14 @@ export function softDeleteAttachment(id: string): Promise<void> {
   ]);
 }
 
-/** Leaves no tombstone, so a later listing may bring the attachment back. */
+/** Deletes the row without leaving a tombstone, so the service's next list of attachments may bring it back. */
 export function hardDeleteAttachment(id: string): Promise<void> {
   return writeOrLog('hardDeleteAttachment', 'DELETE FROM attachments WHERE id = ?', [id]);
 }
 
 const first = <Row>({ rows }: SqlResult<Row>): Row | null => rows[0] ?? null;
 
-/** Also finds a deleted row. */
+/** Finds the attachment even if it is deleted. */
 export function getAttachmentById(id: string): Promise<Attachment | null> {
   return orElse('getAttachmentById', null, async () =>
     first(await getDb().run<Attachment>(`SELECT ${COLUMNS}, deletedAt FROM attachments WHERE id = ?`, [id])),
@@ -243,7 +243,7 @@ async function isAttachmentTombstoned(id: string | null | undefined): Promise<bo
 const readAll = <Row>(operation: string, sql: string, params: SqlValue[] = []): Promise<Row[]> =>
   orElse(operation, [], async () => (await getDb().run<Row>(sql, params)).rows);
 
-/** Finished files whose upload has not been confirmed, oldest first. */
+/** Attachments whose file is complete on this phone, but whose upload the service has not confirmed. Oldest first. */
 export function loadUnsentAttachments(): Promise<Attachment[]> {
   return readAll(
     'loadUnsentAttachments',
@@ -267,7 +267,7 @@ export const DELETED_EVERYWHERE = 'deleted';
 const UNSENT_DELETIONS = `attachments WHERE deletedAt IS NOT NULL AND remoteUrl IS NOT NULL
   AND uploadStatus IS NOT '${DELETED_EVERYWHERE}'`;
 
-/** Deleted rows whose files the service may still have, oldest first. */
+/** Deleted attachments whose files the service may still have, oldest first. */
 export function loadUnsentDeletions(): Promise<Attachment[]> {
   return readAll('loadUnsentDeletions', `SELECT ${COLUMNS} FROM ${UNSENT_DELETIONS} ORDER BY deletedAt`);
 }
@@ -299,7 +299,7 @@ export async function getAttachedTaskIds(): Promise<Set<string>> {
   return new Set(tasks.map(({ id }) => id));
 }
 
-/** False also for a task that is not stored yet, such as one that is just being added. */
+/** A task that is not stored yet, such as one that is just being added, does not count as deleted. */
 export async function isTaskDeleted(taskId: string): Promise<boolean> {
   const sql = 'SELECT 1 FROM tasks WHERE id = ? AND deletedAt IS NOT NULL';
   return (await readAll('isTaskDeleted', sql, [taskId])).length > 0;
@@ -317,7 +317,7 @@ export type PendingRow = Pick<
   'id' | 'taskId' | 'kind' | 'sortOrder' | 'originalName' | 'createdDate' | 'deletedAt'
 >;
 
-/** Attachments whose file was never finished, including deleted ones. */
+/** Attachments whose file is not ready yet, including deleted ones. */
 export function loadPendingAttachments(): Promise<PendingRow[]> {
   return readAll(
     'loadPendingAttachments',
@@ -371,7 +371,8 @@ async function upsertListed(entry: RemoteAttachmentEntry): Promise<string | null
   const known = await getAttachmentByRemoteId(entry.id);
   if (known) {
     try {
-      // Browsers once sent files without their content, and the service confirmed them: these are uploaded again.
+      // Some browsers have uploaded files without their content, and the service confirmed them. These files are
+      // uploaded again.
       await getDb().run(
         `UPDATE attachments SET hasRemoteThumbnail = ?, updatedDate = ?, sortOrder = COALESCE(?, sortOrder),
          kind = CASE WHEN uploadStatus = 'remote' THEN ? ELSE kind END,

@@ -26,7 +26,9 @@ export async function insertBookmarkIntoDatabase(bookmark: Bookmark): Promise<vo
   }
 }
 
-/** Writes the whole record, or with `before` only what has changed since. A deleted bookmark comes back. */
+/**
+ * Writes the whole bookmark, or only the fields that differ from `before` if it is given. Restores a deleted bookmark.
+ */
 export async function updateBookmarkInDatabase(bookmark: Bookmark, before?: Bookmark | null): Promise<void> {
   const columns = commonColumns(bookmark);
   try {

@@ -25,8 +25,8 @@ function unpack<Row>(columns: readonly string[], result: SqlResult): Rows<Row> {
 }
 
 /**
- * Every distinct day in a table, ascending. The last entry is always null, for rows that may lack a day. The query
- * jumps from day to day through the index: a DISTINCT would step through all rows.
+ * All days on which the table has rows, in ascending order. The last entry is always null and stands for rows without a
+ * day. The query jumps from day to day through the index, since a DISTINCT would step through all rows.
  */
 export async function readDays(table: string): Promise<Array<string | null>> {
   const { rows } = await getDb().run(

@@ -10,7 +10,8 @@ import { type DayEntity, isDayEntity } from './rowChanges';
 import { changesToSend, readUnsentChanges } from './unsentChanges';
 import { LONG_AGO, parseUtcMillis, stampAfter, stampPast } from './values';
 
-// The outbox of the sync: one row for each change that the user makes, marked `synced` once a push has covered it.
+// The change log is the outbox of the sync. It has one row for each change that the user makes. A row is marked
+// `synced` once a push has covered it.
 
 const LOCAL_ONLY = [
   'sortMode',
@@ -39,8 +40,8 @@ const MAX_BOUND_IDS = 900;
 const LATEST_UNSTAMPED = 'latestUnstamped';
 
 /**
- * Lists and presets have no stamp of their last change. So the time of the latest change that was pulled or pruned from
- * the log is stored: the next local one must be later in spite of clock skew, or the next sync would undo it.
+ * Stores the latest time at which lists and presets were changed, since their rows do not hold it. The next local
+ * change must get a later time even if this phone's clock is behind, or the next sync would undo it.
  */
 export async function noteUnstamped(changedAt: string | null): Promise<void> {
   if (Number.isNaN(parseUtcMillis(changedAt))) return;
@@ -55,8 +56,8 @@ const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '$
   COALESCE((SELECT MAX(clientTimestamp) FROM change_log WHERE entityType = ?1 AND entityId = ?2), ''))`;
 
 /**
- * Makes the undo of a delete send the whole row, unless the delete itself is still unsent. A delete that was pushed
- * stood for the row's earlier edits as well, so these have reached nobody.
+ * Makes the undo of a delete send the whole row, unless the delete itself is still unsent. A delete that was pushed has
+ * replaced the row's earlier unsent edits, so the service does not have them.
  */
 const forgetChangesOfRevived = (which: string, params: SqlValue[] = []) =>
   getDb().run(
@@ -71,8 +72,8 @@ const forgetChangesOfRevived = (which: string, params: SqlValue[] = []) =>
   );
 
 /**
- * Folds a note's earlier updates into the newest entry: each pause in writing logs the whole document, and without an
- * account nothing is ever pruned.
+ * Merges a note's earlier updates into its newest log entry. Each pause in writing logs the whole document, and without
+ * an account no entry is ever pushed and pruned, so the log would grow without end.
  */
 async function joinNoteUpdates(noteId: string, newestId: number): Promise<void> {
   const db = getDb();
@@ -90,8 +91,8 @@ async function joinNoteUpdates(noteId: string, newestId: number): Promise<void> 
 }
 
 /**
- * Condition that skips logging the delete of a row that a pull had already deleted while the screen still showed it. An
- * undo then finds no unsent delete and sends the whole row, as it is gone everywhere.
+ * SQL condition that skips logging the delete of a row that a pull has already deleted while the screen still showed
+ * it. An undo then sends the whole row, since no other device has it any more.
  */
 const unlessGoneBefore = (entityType: EntityType, operation: Operation) =>
   operation === 'delete' && isDayEntity(entityType)
@@ -99,8 +100,9 @@ const unlessGoneBefore = (entityType: EntityType, operation: Operation) =>
     : unlessGone(entityType, operation, '?2');
 
 /**
- * A restored row must be later than its delete in spite of clock skew, so the payload takes the stored `updatedDate` if
- * that is later. It is read in the same statement, before the next change of the row is written.
+ * SQL for the payload of a restored row. It takes the stored `updatedDate` if that is the later one: the row must look
+ * newer than its delete, even if this phone's clock is behind. The INSERT itself reads it, so that no other change can
+ * come in between.
  */
 const payloadOfRow = (kind: DayEntity) =>
   `json_set(?4, '$.updatedDate', MAX(?4 ->> '$.updatedDate', COALESCE((SELECT updatedDate FROM ${tableOf(kind)} WHERE id = ?2), '')))`;
@@ -121,8 +123,8 @@ async function append(values: SqlValue[]): Promise<void> {
 }
 
 /**
- * Never rejects: the row itself has been written, so the user's change stands on this device. No await before the
- * write: the entry must follow the row that was written just before.
+ * Never rejects: the row itself is already written, so the user's change is kept on this device. There is no await
+ * before the write, since the log entry must follow directly after that row.
  */
 async function log(name: string, write: () => Promise<unknown>): Promise<void> {
   try {
@@ -165,7 +167,10 @@ export async function logChanges(
   if (rows.length) await log('logChanges', () => appendAll(entityType, operation, rows));
 }
 
-/** Logs nothing: the first run of a statement is the slowest, and would delay the first reorder of a long day. */
+/**
+ * Runs the logging statement without any rows. Its first run is the slowest, and would delay the first reorder of a
+ * long day.
+ */
 export const warmUpChangeLog = () => log('warmUpChangeLog', () => appendAll('task', 'update', []));
 
 /** Logs whole tasks as inserts when thousands are restored at once: the database builds their payloads itself. */
@@ -186,7 +191,10 @@ export const logNoteChange = loggerOf('note');
 export const logBookmarkChange = loggerOf('bookmark');
 export const logScheduleOptionChange = loggerOf('schedule_option');
 
-/** Call within a writer. The change is stamped later than all known changes of settings, in spite of clock skew. */
+/**
+ * Call inside `submitWriter`. The change gets a later time than all known changes of settings, even if this phone's
+ * clock is behind.
+ */
 export async function appendSettings(settings: ChangePayload, now: string): Promise<void> {
   const { rows } = await getDb().run(
     `SELECT MAX(COALESCE((SELECT updatedAt FROM settings WHERE id = 1), ''),
@@ -204,7 +212,10 @@ export function logSettingsChange(changed: ChangePayload): void {
   void log('logChange', () => appendSettings(Object.fromEntries(synced), now));
 }
 
-/** The service has refused to delete these records, so an undo made meanwhile becomes an ordinary update. */
+/**
+ * Call when the service has refused to delete these records, so that it still has them. If the user has undone such a
+ * delete meanwhile, the undo is then sent as an update and not as a new record.
+ */
 export async function noteRefusedDeletes(ids: readonly string[]): Promise<void> {
   await getDb().run(
     `UPDATE change_log SET operation = 'update' WHERE synced = 0 AND operation = 'insert' AND json_valid(payload)
@@ -229,10 +240,13 @@ async function countUnsynced(condition = ''): Promise<number> {
   return rows[0]?.total ?? 0;
 }
 
-/** Counts changed records, not rows of the log. */
+/** Counts the records that have unsent changes, not the rows of the log. */
 export const countUnsyncedChanges = () => countUnsynced();
 
-/** Leaves out what the user would not call a change: seeded presets, and the answer to the diagnostics prompt. */
+/**
+ * Counts unsent changes, except those that the user would not call a change: default presets, and the answer to the
+ * diagnostics prompt.
+ */
 export const countUnsyncedWork = () =>
   countUnsynced(
     `AND clientTimestamp <> '${LONG_AGO}'
@@ -249,8 +263,8 @@ export async function readUnsyncedChangeLog(limit = 200): Promise<ChangeLogRow[]
 }
 
 /**
- * Unsynced rows stay, however old they are. So does the delete of a task whose files are still here: it shows that the
- * task was deleted on this phone.
+ * Keeps entries that were not pushed yet, and the delete of a task whose files are still on this phone: only this entry
+ * shows that the task was deleted here and not by somebody else.
  */
 export async function deleteSyncedChangesOlderThan(cutoff: string): Promise<void> {
   const { rows } = await getDb().run(

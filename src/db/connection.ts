@@ -15,7 +15,10 @@ export function getDb(): SqlConnection {
   return shared;
 }
 
-/** Makes a fresh connection the shared one, once the file has been created or migrated on another. */
+/**
+ * Makes this the connection that `getDb` returns. Called at the start, once another connection has created or migrated
+ * the file.
+ */
 export function shareConnection(connection: SqlConnection): void {
   shared = connection;
 }

@@ -3,8 +3,8 @@ import { readDays } from './bulkRead';
 import { getDb } from './connection';
 
 /**
- * Moves rows with an invalid day to today. Earlier versions stored any day that another user's row brought, and the
- * home screen cannot open with an invalid one. Never fails.
+ * Moves rows with an invalid day to today, since the home screen cannot open with one. Earlier versions accepted any
+ * day in the rows of other users. Never fails.
  */
 export async function mendDays(): Promise<void> {
   try {

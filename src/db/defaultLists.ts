@@ -6,7 +6,8 @@ import { changeEntry } from './loggedUpdate';
 import { submitWriter } from './queue';
 import { SEEDED_LISTS, SEEDED_SCHEDULE_OPTIONS, scheduleOptionSeeds } from './seeds';
 
-// Every device is seeded with lists and presets. Beside those of an account they would appear twice.
+// Every new phone creates the same default lists and presets. An account has its own, so after a sign-in all of them
+// would appear twice. The functions here merge or delete the duplicates.
 
 export const nameKey = (name: string | null) => (name ?? '').trim().toLowerCase();
 const marks = (values: readonly unknown[]) => values.map(() => '?').join(', ');
@@ -31,7 +32,7 @@ async function foldSeededLists(): Promise<void> {
   for (const { id, list } of duplicates) await foldList(db, { from: id, to: survivors.get(nameKey(list))! });
 }
 
-/** Folds each seeded list into the user's list of the same name. */
+/** Merges each default list into the user's own list of the same name. */
 export async function dedupDefaultLists(): Promise<void> {
   await submitWriter(foldSeededLists);
 }
@@ -61,7 +62,10 @@ async function promoteList(db: SqlConnection, row: SqlRow): Promise<void> {
   await db.run(...changeEntry('list', id, 'insert', payload, getCurrentDateTimeString()));
 }
 
-/** Call before a push: the service does not know the seeded lists yet, and would refuse the items in them. */
+/**
+ * Turns default lists in use into ordinary ones, so that the next push sends them. Call it before a push: the service
+ * does not know these lists yet, and would refuse the items in them.
+ */
 export async function promoteFirstLists(): Promise<void> {
   await submitWriter(async () => {
     const db = getDb();
@@ -90,8 +94,8 @@ export async function unusedSeededLists(): Promise<string[]> {
 }
 
 /**
- * Call once the lists of an account in use are pulled. Seeded lists that the user has filled or changed stay and are
- * sent, the others are deleted. The presets stay: the account may only have those that somebody has changed.
+ * Call once the lists of an account that was already in use have been pulled. Sends the default lists that the user has
+ * filled or changed, and deletes the others. The default presets stay: the account may lack some.
  */
 export async function deleteSeededDefaults(): Promise<void> {
   await submitWriter(clearSeeds);
@@ -121,8 +125,8 @@ async function nameListsInUsersLanguage(db: SqlConnection): Promise<boolean> {
 }
 
 /**
- * Call after the first sync with an account, whose data may have replaced the device's. Adds the presets if there are
- * none, and marks the default lists, so that their names are translated again. True when a row was written.
+ * Call after the first sync with an account, whose data may have replaced this phone's. Adds the default presets if
+ * there are none, and lets default lists show their names in the user's language. True when a row was written.
  */
 export async function restoreSeeds(): Promise<boolean> {
   const restored = await submitWriter(async () => {

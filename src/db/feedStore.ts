@@ -7,7 +7,7 @@ import { submitBatch, submitWrite } from './queue';
 export interface FeedOutboxWrite {
   dedupeKey: string;
   type: string;
-  /** JSON text of the entry; compared as text to see whether the entry changed. */
+  /** The entry as JSON text, by which the app also sees whether the entry has changed. */
   payload: string;
   createdAt: string;
 }
@@ -41,7 +41,7 @@ export async function getFeedOutboxRow(dedupeKey: string): Promise<FeedOutboxRow
   return rows.length ? readRow(rows[0]) : null;
 }
 
-/** In posting order. Unreadable entries are deleted on the way. */
+/** All entries in the order in which they are to be posted. Unreadable ones are deleted. */
 export async function getFeedOutboxRows(): Promise<FeedOutboxRow[]> {
   const { rows } = await getDb().run(`SELECT ${COLUMNS} FROM feed_outbox ORDER BY createdAt, dedupeKey`);
   const readable: FeedOutboxRow[] = [];
@@ -53,12 +53,12 @@ export async function getFeedOutboxRows(): Promise<FeedOutboxRow[]> {
   return readable;
 }
 
-/** An entry rewritten while it was being posted stays for the next time. */
+/** Deletes an entry that has been posted. If it was rewritten meanwhile, it stays and is posted again. */
 export async function deleteFeedOutboxRowIfUnchanged(dedupeKey: string, payload: string): Promise<void> {
   await submitWrite('DELETE FROM feed_outbox WHERE dedupeKey = ? AND payload = ?', [dedupeKey, payload]);
 }
 
-/** Drops what was recorded before the cutoff, then all but the newest `maxRows`. */
+/** Deletes entries that were recorded before `cutoff`. Of the others it keeps the newest `maxRows`. */
 export async function pruneFeedOutbox(cutoff: string, maxRows: number): Promise<void> {
   await submitBatch([
     ['DELETE FROM feed_outbox WHERE createdAt < ?', [cutoff]],

@@ -19,7 +19,7 @@ import { parseUtcMillis } from './values';
 // Validates the fields of records. Rows of shared lists come from other people, and a bad value could break a screen:
 // the service refuses it, and a phone that receives one all the same drops it.
 
-/** Most characters that the service accepts in one text field of a row, since a list draws all of them at once. */
+/** Most characters that the service accepts in one text field of a row, since a screen draws the whole text at once. */
 export const MAX_ROW_TEXT = 100_000;
 
 type Form = (value: unknown) => boolean;
@@ -42,7 +42,10 @@ const wholeNumber =
 const color = matching(/^(#[\da-f]{3,8}|(rgba?|oklch)\([\d\s.,%/-]{1,60}\))$/i);
 const clockTime = matching(/^([01]?\d|2[0-3]):[0-5]\d$/);
 const base64: Form = (value) => matching(/^[\da-z+/]*={0,2}$/i)(value) && (value as string).length % 4 === 0;
-/** Sort keys grow with repeated inserts at one place, but never this far. A longer one would lengthen all beside it. */
+/**
+ * Sort keys grow when rows are inserted at the same place again and again, but never to this length. A longer key is
+ * refused, since new keys next to it would get just as long.
+ */
 const order: Form = (value) => isValidSortKey(value) && value.length <= 10_000;
 const YEAR_SECONDS = 366 * 24 * 60 * 60;
 
@@ -104,7 +107,7 @@ function language(value: unknown): boolean {
   }
 }
 
-/** Only the settings that screens depend on, such as the calendar and the format of dates. */
+/** Checks only the settings whose invalid values could break a screen, such as the calendar's first weekday. */
 const SETTINGS: Partial<Record<keyof AppSettings, Form>> = {
   firstDayOfTheWeek: wholeNumber(0, 6),
   defaultNotifyBefore: wholeNumber(0, YEAR_SECONDS / 60),
@@ -133,12 +136,15 @@ export function misshapenField(entityType: EntityType, payload: ChangePayload): 
   return Object.keys(forms).find((field) => !isNone(payload[field]) && !forms[field](payload[field])) ?? null;
 }
 
-/** Not checked in rows: flags and people are stored converted, and a text column turns every value into text. */
+/**
+ * Checks that are skipped for stored rows: flags and people are stored in another form, and SQLite turns any value of a
+ * text column into text.
+ */
 const LEFT_ALONE: readonly Form[] = [flag, people, text];
 
 const ATTRIBUTION: Record<keyof Attribution, Form> = { ownerId: name, authorUserId: name, lastEditedByUserId: name };
 
-/** Replacements for columns that must not be empty. */
+/** Replacements for columns that must not be empty, used when neither the new nor the stored value is valid. */
 const STAND_INS: Record<string, () => string> = {
   dateString: getTodayString,
   createdDate: getCurrentDateTimeString,

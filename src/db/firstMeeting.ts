@@ -13,15 +13,24 @@ import { SEEDED_LISTS } from './seeds';
 
 export interface FirstMeeting {
   accountId: string;
-  /** The account was empty, so its lists are this phone's or the service's defaults. Null: not known yet. */
+  /**
+   * True if the account was empty at the sign-in: its lists then come from this phone or are the service's defaults.
+   * Null means not known yet.
+   */
   isNewAccount: boolean | null;
-  /** Fields that the user had changed, by id of the phone's seeded lists. These join account lists of the same name. */
+  /**
+   * This phone's default lists, by id, each with the fields that the user had changed before the sign-in. They are
+   * merged into the account's lists of the same name.
+   */
   broughtLists: Record<string, string[]>;
-  /** Names of seeded lists that the user had deleted or renamed. A new account starts with them again. */
+  /**
+   * Names of default lists that the user had deleted or renamed before the sign-in. A new account brings them again, so
+   * they are deleted there as well.
+   */
   droppedLists: string[];
   /** Id of the newest change-log entry from before the sign-in. */
   lastEarlierChange?: number;
-  /** Whether everything that waited for the account's lists is done. */
+  /** Whether the first sign-in is over: this phone's lists have been merged with the account's. */
   isOver: boolean;
 }
 
@@ -37,11 +46,17 @@ const writeOf = (meeting: FirstMeeting): SqlStatement => [
   [KEY, JSON.stringify(meeting)],
 ];
 
-/** The record for a phone that is emptied for the account's data, to be written in the same transaction. */
+/**
+ * The record for a phone whose own data is deleted to make room for the account's. Written in the same transaction as
+ * that deletion.
+ */
 export const emptiedPhoneMeets = (accountId: string) =>
   writeOf({ accountId, isNewAccount: false, broughtLists: {}, droppedLists: [], isOver: false });
 
-/** Call before anything is sent: later on, data in the account may be this phone's own and not another device's. */
+/**
+ * Records what this phone holds at the first sign-in. Call it before anything is pushed: afterwards, data in the
+ * account may have come from this phone itself and not from another device.
+ */
 export async function beginFirstMeeting(accountId: string, isNewAccount: boolean | null): Promise<void> {
   await whenWritesSettled();
   const db = getDb();
@@ -58,8 +73,8 @@ export async function beginFirstMeeting(accountId: string, isNewAccount: boolean
 }
 
 /**
- * Drops the settings changed here before the sign-in, so that the account's settings apply on all its phones. The
- * default list is cleared as well, since it was a list of this phone.
+ * Drops the settings that were changed on this phone before the sign-in, so that the account's settings apply. The
+ * user's default list is cleared as well, since it was a list of this phone.
  */
 export async function leaveSettingsToAccount({ lastEarlierChange = 0 }: FirstMeeting): Promise<void> {
   await submitWriter(async () => {
@@ -84,7 +99,10 @@ async function foldBroughtLists(db: SqlConnection, broughtLists: Record<string, 
   return folded.length > 0;
 }
 
-/** Deletes a new account's empty default lists that the user had removed on this phone. The last list always stays. */
+/**
+ * Deletes a new account's default lists that the user had already deleted on this phone before signing in. Lists with
+ * items stay, and so does the account's last list.
+ */
 async function dropLists(db: SqlConnection, names: string[]): Promise<boolean> {
   const stamp = getCurrentDateTimeString();
   const { rows } = await db.run(
@@ -101,7 +119,10 @@ async function dropLists(db: SqlConnection, names: string[]): Promise<boolean> {
   return rows.length > 0;
 }
 
-/** Call once the account's lists are pulled. True when a list was changed. */
+/**
+ * Merges this phone's lists with the account's. Call it once the account's lists have been pulled. True when a list was
+ * changed.
+ */
 export async function joinFirstLists({ isNewAccount, broughtLists, droppedLists }: FirstMeeting): Promise<boolean> {
   const joined = await submitWriter(async () => {
     const db = getDb();

@@ -3,10 +3,13 @@ import { getDb } from './connection';
 import { submitWriter, withDbTransaction } from './queue';
 import { LONG_AGO } from './values';
 
-// Repairs for when merging alone does not bring the rows in line with the service. They are not changes by the user, so
+// Repairs for rows that still differ from the service's version after a merge. They are not changes by the user, so
 // they never enter the change log.
 
-/** Resets the stamps, so that the service's version wins every comparison, and clears values that it may leave out. */
+/**
+ * SQL that makes a row lose against the service's version. It resets the row's timestamps, and clears fields that the
+ * service's version may leave out, so that no refused value stays.
+ */
 const DEMOTIONS = new Map(
   Object.entries({
     task: `tasks SET updatedDate = '${LONG_AGO}', completedUpdatedAt = NULL, sortKeyUpdatedAt = NULL,
@@ -24,8 +27,8 @@ export interface RefusedRow {
 }
 
 /**
- * Lets the full pull that follows overwrite what the service refused. A row with a newer unsent change keeps its
- * values. Call within a transaction.
+ * Lets the full pull that follows overwrite the rows whose changes the service has refused. A row with a newer unsent
+ * change keeps its values. Call inside a transaction.
  */
 export async function demoteRejectedRows(refused: readonly RefusedRow[]): Promise<number> {
   let demoted = 0;
@@ -51,7 +54,10 @@ const RECONCILED = [
 ] as const;
 const MAX_IDS_PER_STATEMENT = 200;
 
-/** The ids that a full pull brought; a kind without a set is left alone. */
+/**
+ * The ids that a full pull brought, by kind of record. Rows of a kind that is missing here are not compared with the
+ * service's.
+ */
 export type PulledIds = Partial<Record<(typeof RECONCILED)[number][1], ReadonlySet<string>>>;
 
 async function softDeleteUnsent(pulled: PulledIds): Promise<number> {
@@ -89,7 +95,7 @@ export async function reconcileAfterFullPull(pulled: PulledIds): Promise<number>
   return (await submitWriter(() => softDeleteUnsent(pulled))) ?? 0;
 }
 
-/** Deletes a shared list that the user has left from this device, together with its items. */
+/** Deletes this phone's copy of a shared list that the user has left, together with its items. */
 export async function dropLeftListLocally(listId: string): Promise<void> {
   const deletedAt = getCurrentDateTimeString();
   await withDbTransaction(async () => {

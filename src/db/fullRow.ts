@@ -28,10 +28,10 @@ export function rowUpdate(table: string, id: string, columns: Columns): SqlState
 }
 
 /**
- * Writes a whole record and restores its row if that was deleted. After a pull the row can be newer than the store, so
- * a column with a stamp of its own (`stampOf` names it) keeps the later value. What this edit itself has set always
- * counts as the latest, in spite of clock skew. With `isUndo` the record is the one that the user had deleted: the row
- * keeps its day and all columns without a stamp.
+ * Writes a whole record and restores its row if it was deleted. After a pull, the stored row can be newer than the
+ * record. So a column with a timestamp of its own (named in `stampOf`) keeps the later value, unless this very edit has
+ * set the column. With `isUndo` the record is the one that the user had deleted: the row then keeps its stored day and
+ * all columns without a timestamp.
  */
 export function fullRowUpdate(
   table: string,
@@ -44,14 +44,15 @@ export function fullRowUpdate(
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
     if (column === 'updatedDate') {
-      // The phone that last edited or deleted the row may have a clock that is ahead: this write must not look earlier.
+      // The phone that last edited or deleted the row may have a clock that is ahead: this write must not look earlier
+      // than that.
       assignments.push("updatedDate = MAX(?, COALESCE(updatedDate, ''), COALESCE(deletedAt, ''))");
       params.push(value);
       continue;
     }
     const clock = stampOf[column];
     if (isUndo && (!clock || clock === 'dateStringUpdatedAt')) continue;
-    // An empty stamp means that the field was never changed by itself, and is older than any other.
+    // A field without a timestamp was never changed on its own, so it loses against any stored timestamp.
     const stamp = clock ? (columns[clock] ?? '') : columns.updatedDate;
     const isNewest = stamp === columns.updatedDate;
     assignments.push(`${column} = ${isNewest ? '?' : `CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`}`);
@@ -61,8 +62,8 @@ export function fullRowUpdate(
 }
 
 /**
- * Condition for writes that must not touch a deleted row, which the store may still show after a pull. Only a new text,
- * day or list restores it: a pin stamped now would later win against the version with which somebody else restores it.
+ * Condition for writes that must skip a row that a pull has deleted while the screen still showed it. Otherwise a new
+ * pin, for example, would later win against the version with which somebody else restores the row.
  */
 export const IS_GIVEN_ROW = 'id = ? AND deletedAt IS NULL';
 
@@ -72,6 +73,8 @@ export const IS_GIVEN_ROW = 'id = ? AND deletedAt IS NULL';
  */
 export const ON_SHOWN_DAY = 'dateString = COALESCE(MAX(dateString, ?), dateString)';
 
-/** Only the columns that differ from `before`: in all others the stored row may be newer than the store. */
+/**
+ * Only the columns that differ from `before`: in all others the stored row may be newer than what the screen showed.
+ */
 export const changedColumns = (columns: Columns, before: Columns): Columns =>
   Object.fromEntries(Object.entries(columns).filter(([name, value]) => value !== before[name]));

@@ -19,7 +19,8 @@ async function bringToCurrentVersion(connection: SqlConnection): Promise<void> {
   if (!found.rows.length) {
     log('no rows in meta table', found);
     log(`inserting version ${SCHEMA_VERSION}`);
-    // Earlier builds could be killed before they wrote the version. Their tables hold nothing but seeds.
+    // The file has no version number: an earlier build was killed while it created the tables. They hold nothing but
+    // default rows, so all are created anew.
     await dropTables(connection);
     await createTables(connection);
     return;
@@ -47,7 +48,10 @@ const ATTACHMENT_COLUMNS_ADDED_LATER = [
   'durationMs',
 ];
 
-/** Some builds of the same version lacked these columns. Never fails: the next start tries again. */
+/**
+ * Adds attachment columns that some builds of the current schema version lacked. Never fails: the next start tries
+ * again.
+ */
 async function ensureAttachmentsPhase3Columns(): Promise<void> {
   const tag = '[DatabaseUtils][ensureAttachmentsPhase3Columns]';
   try {
@@ -59,12 +63,14 @@ async function ensureAttachmentsPhase3Columns(): Promise<void> {
   }
 }
 
-/** Creates or migrates the file and opens the shared connection. Nothing may use the database before it has resolved. */
+/**
+ * Creates or migrates the file and opens the shared connection. Until this has resolved, nothing may use the database.
+ */
 export async function initializeDatabase(): Promise<void> {
   const connection = device().sqlite.open(getDbConfig());
   try {
     console.info(`[DB] database path: ${connection.path()}`);
-    // As one transaction, so that a start that is cut off leaves the file as it was.
+    // One transaction, so that the file stays as it was if the app is closed in the middle.
     await inTransaction(connection, () => bringToCurrentVersion(connection));
   } finally {
     connection.close();

@@ -7,12 +7,12 @@ import { submitWrite } from './queue';
 const PREFIX = 'take:';
 
 export interface KeptTake {
-  /** The name of the waiting file, and the id that its attachment will have. */
+  /** The name of the photo's or video's file, and the id that its attachment will get. */
   id: string;
   kind: typeof PHOTO | typeof VIDEO;
   /** What the photo or video will be attached to. */
   target: { kind: 'task' | 'draft' | 'note'; id: string };
-  /** Epoch milliseconds. */
+  /** When the photo or video was taken, in epoch milliseconds. */
   takenAt: number;
 }
 
@@ -27,7 +27,7 @@ export async function deleteKeptTake(id: string): Promise<void> {
   await submitWrite('DELETE FROM feed_meta WHERE key = ?', [PREFIX + id]);
 }
 
-/** In the order in which they were taken. */
+/** All photos and videos that are not attached yet, in the order in which they were taken. */
 export async function loadKeptTakes(): Promise<KeptTake[]> {
   const { rows } = await getDb().run<{ value: string }>(
     `SELECT value FROM feed_meta WHERE key > '${PREFIX}' AND key < 'take;' ORDER BY json_extract(value, '$.takenAt')`,

@@ -3,13 +3,15 @@ import { keyed } from '../lib/keyed';
 import { readBeforeWrites } from './queue';
 import type { DayBuckets } from './records';
 
-// Reads the tasks of most days lazily: the first screen shows only a few days, and reading years of tasks would take up
-// half of the start.
+// Reads the tasks of most days only when they are needed. The first screen shows only a few days, and reading years of
+// tasks would take up half of the app's start.
 
-/** How long days are read at a stretch: a touch can wait this long unnoticed. */
+/** Reading pauses after this long, so that touches are handled. Nobody notices a delay of this length. */
 const PIECE_MS = 8;
 
-/** One getter for each day that may still have to be read. Calling it again does nothing. */
+/**
+ * For each day that may still have to be read, a function that reads it. If the day was read already, it does nothing.
+ */
 let unread: Array<() => unknown> = [];
 
 function readFor(ms: number): void {
@@ -25,8 +27,8 @@ function readFor(ms: number): void {
 }
 
 /**
- * Tasks by day, each day read from the database on first access. Before any task changes all remaining days are read,
- * so that every day is as the database has it now.
+ * Tasks by day. Each day is read from the database on first access, and all remaining days before any task is written.
+ * So every day holds the tasks as they were at the time of this call.
  */
 export function daysReadLater<Row>(days: readonly string[], read: (day: string) => Row[]): DayBuckets<Row> {
   const buckets = keyed<Row[]>();

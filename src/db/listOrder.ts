@@ -1,7 +1,8 @@
 import { compareText, isValidSortKey, keyBetween, keysBetween } from '../lib/sortKeys';
 import type { List } from './records';
 
-// Lists are ordered by their effective sort key: the user's own key for the list, or else the list's.
+// Lists are ordered by their effective sort key. This is the signed-in user's own key for the list if there is one,
+// otherwise the key that its owner gave it.
 
 type Keyed = Pick<List, 'sortKey' | 'userSortKey'>;
 type RoleMap = Readonly<Record<string, string>>;
@@ -9,7 +10,10 @@ type RoleMap = Readonly<Record<string, string>>;
 export interface ListOrderWrite {
   id: string;
   sortKey: string;
-  /** The key is the signed-in user's own for a list shared with them, not the list's. */
+  /**
+   * True if `sortKey` is the signed-in user's own key for a list that others share with them. False if it is the key of
+   * the list itself.
+   */
   personal: boolean;
 }
 
@@ -28,7 +32,7 @@ export function isListSharedWithMe(
   return !!list && (!!list.ownerId || !!roleByResourceId[list.id]);
 }
 
-/** In display order. */
+/** The lists that belong to the user, without those that others share with them, in display order. */
 export function ownLists<L extends Keyed & Pick<List, 'id' | 'ownerId'>>(
   lists: readonly L[],
   roleByResourceId: RoleMap,
@@ -36,7 +40,10 @@ export function ownLists<L extends Keyed & Pick<List, 'id' | 'ownerId'>>(
   return lists.filter((list) => !isListSharedWithMe(list, roleByResourceId)).sort(compareListSortKeys);
 }
 
-/** The list for items without a chosen one. Never a list of somebody else, whose members could all read the item. */
+/**
+ * The list for items for which the user has not chosen one. Never somebody else's list, since all its members could
+ * read the item.
+ */
 export function firstWritableList<L extends Keyed & Pick<List, 'id' | 'ownerId'>>(
   lists: readonly L[],
   roleByResourceId: RoleMap,
@@ -68,7 +75,7 @@ export function planListMove<L extends Keyed & { id: string }>(
   try {
     return [{ id, sortKey: keyBetween(before, after), personal: isPersonal(moved) }];
   } catch {
-    // Keys that are equal, out of order or malformed have nothing between them.
+    // No key fits between keys that are equal, out of order or malformed, so all lists get new ones.
     return planListReKey(order, isPersonal);
   }
 }

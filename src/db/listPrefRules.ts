@@ -3,7 +3,8 @@ import { isListSharedWithMe } from './listOrder';
 import { isKnownListSortMode } from './listSortModes';
 import type { List, ListPrefField, ListUserPrefs } from './records';
 
-// A list has its owner's values. Each user who sees it can have values of their own, which win on their screen.
+// The owner of a list chooses its colour, place, sort mode and visibility. Members of a shared list can choose their
+// own values, which apply on their screens only.
 
 export const LIST_PREF_FIELDS: readonly ListPrefField[] = ['sortKey', 'color', 'hiddenFromAll', 'sortMode'];
 
@@ -19,7 +20,10 @@ export function ownerListHidden(list: Pick<List, 'hiddenFromAll' | 'ownerHiddenF
   return !!(list.ownerHiddenFromAll === undefined ? list.hiddenFromAll : list.ownerHiddenFromAll);
 }
 
-/** The values to display for this user. Another owner's choice to hide the list does not count. */
+/**
+ * The colour and visibility that apply for this user. If somebody else owns the list, their choice to hide it does not
+ * count.
+ */
 export function displayListFields(list: List): { color: string | null; hiddenFromAll: boolean } {
   return {
     color: list.userColor ?? ownerListColor(list) ?? null,
@@ -48,7 +52,10 @@ export function userSortPick(list: Pick<List, 'userSortMode'>): string | null {
   return isKnownListSortMode(list.userSortMode) ? list.userSortMode : null;
 }
 
-/** Where a chosen sort mode is kept: on this device for All, else with the user's preferences or with the list. */
+/**
+ * Where a chosen sort mode is stored: on this device for the All filter, in the user's preferences for a list that
+ * others share with them, and in the list itself for the user's own list.
+ */
 export function sortPickTargetFor(
   list: List | null | undefined,
   roleByResourceId: Record<string, string>,
@@ -57,7 +64,7 @@ export function sortPickTargetFor(
   return isListSharedWithMe(list, roleByResourceId) ? 'pref' : 'list';
 }
 
-/** Drops invalid values. The sort key is left out too: it has an action of its own. */
+/** Drops invalid values. Also drops the sort key, which another action writes. */
 export function normalizeListPrefsWrite(input: object | null | undefined): ListUserPrefs {
   const write: ListUserPrefs = {};
   if (!input) return write;
@@ -87,7 +94,7 @@ export function sharedListPrefChanges({ list, color, hidden, useOwnerColor }: Sh
 }
 
 export interface FetchedListPrefs {
-  /** The fields that the answer covers. All others keep their stored values. */
+  /** The fields that the service's answer contains. All other fields keep their stored values. */
   fields: ListPrefField[];
   prefs: Record<string, ListUserPrefs>;
 }

@@ -29,7 +29,9 @@ export async function addListToDatabase(list: List): Promise<void> {
   await submitWrite(...fullRowInsert('lists', { id: list.id, ...allColumns(list) }));
 }
 
-/** Writes the owner's values, or with `before` only those that have changed since. */
+/**
+ * Writes the list's name and the owner's colour and visibility, or only those that differ from `before` if it is given.
+ */
 export async function updateListInDatabase(list: List, before?: List): Promise<void> {
   const columns = ownColumns(list);
   await submitWrite(...rowUpdate('lists', list.id, before ? changedColumns(columns, ownColumns(before)) : columns));
@@ -82,7 +84,10 @@ async function removeList(listId: string, { mode, destListId = null }: ListRemov
   await db.run(...changeEntry('list', listId, 'delete', null, stamp));
 }
 
-/** Deletes a list and moves or deletes what it holds. Logs every change itself, since it touches all rows of the list. */
+/**
+ * Deletes a list, and moves or deletes its items. Logs all these changes itself, since they concern every row of the
+ * list.
+ */
 export async function removeListFromDatabase(listId: string, removal: ListRemoval = {}): Promise<void> {
   await submitWriter(() => removeList(listId, removal));
 }

@@ -15,10 +15,16 @@ export function isKnownListSortMode(value: unknown): value is ListSortMode {
   return (LIST_SORT_MODES as readonly unknown[]).includes(value);
 }
 
-/** The modes in the device's old map of sort modes, which dates from before lists had a mode of their own. */
+/**
+ * The sort modes that earlier versions knew. They stored each list's mode on the device only, in a map from list id to
+ * mode.
+ */
 const LOCAL_MODES: readonly unknown[] = ['created', 'updated', 'alphabetical', 'reminder'];
 
-/** Reads the device's own map from list id to sort mode; unreadable text gives an empty map. */
+/**
+ * Reads the map from list id to sort mode that earlier versions stored on this device. Unreadable text gives an empty
+ * map.
+ */
 export function parseLocalListSortModes(text: unknown): Record<string, ListSortMode> {
   if (typeof text !== 'string' || !text) return {};
   try {

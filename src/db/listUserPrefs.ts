@@ -59,7 +59,10 @@ export async function getDirtyListUserPrefs(): Promise<ListPrefsPatch[]> {
   }));
 }
 
-/** Changes only values that still equal the patch: the user may have changed others since the patch was read. */
+/**
+ * Changes only values that are still the same as in `patch`, which was sent to the service: the user may have chosen
+ * others since.
+ */
 async function settle(listId: string, patch: ListUserPrefs, change: (field: ListPrefField) => string): Promise<void> {
   const statements = fieldsOf(patch).map(
     (field): SqlStatement => [
@@ -74,7 +77,7 @@ export function markListUserPrefPushed(listId: string, patch: ListUserPrefs): Pr
   return settle(listId, patch, (field) => `${field}Dirty = 0`);
 }
 
-/** Removes values that the service has refused. */
+/** Deletes those of the user's preferences for a list that the service has refused. */
 export function dropListUserPrefFields(listId: string, patch: ListUserPrefs): Promise<void> {
   return settle(listId, patch, (field) => `${field}Dirty = 0, ${field} = NULL`);
 }
@@ -93,7 +96,10 @@ export async function readListUserPrefs(): Promise<Record<string, ListUserPrefs>
   );
 }
 
-/** Replaces all values that do not wait for a push by the service's. Returns the preferences of every list. */
+/**
+ * Replaces the user's stored values by the service's, except for values that were not pushed yet. Returns the
+ * preferences for every list.
+ */
 export async function mergeFetchedListUserPrefs({
   fields,
   prefs,
@@ -115,7 +121,7 @@ export async function mergeFetchedListUserPrefs({
     }
   }
   await withTolvoLock(async () => {
-    // A sign-out ahead in the queue may have emptied the database.
+    // If a sign-out that was ahead in the queue has emptied the database, nothing is written.
     if (!isEmptied()) await getDb().runBatch([...statements, [DELETE_EMPTY_ROWS]]);
   });
   return readListUserPrefs();

@@ -25,7 +25,8 @@ import { LONG_AGO, sanitizeListColor, seedFirstDueDate, stampAfter, toIsoUtc } f
 export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges): Columns<MergedColumn<Task>> {
   const payload = change.payload as RemotePayload;
   const { columns, rowClock, take } = mergeDayRow('task', change, local, own);
-  // Not a literal: spreading so many columns takes as long as writing the row, and tasks arrive by the thousand.
+  // `Object.assign` and not a literal: spreading so many columns takes as long as writing the row, and tasks arrive by
+  // the thousand.
   const row = Object.assign(columns, {
     text: take('text') ?? '',
     time: take('time'),
@@ -34,7 +35,8 @@ export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges):
     firstDueDate:
       local?.firstDueDate || payload.firstDueDate || seedFirstDueDate(columns.dateString, columns.createdDate),
   });
-  // A second call, since the result of more sources is untyped, and a forgotten field would go unnoticed.
+  // A separate call: with more than three sources `Object.assign` returns `any`, and the type check would miss a
+  // forgotten field.
   return Object.assign(
     row,
     mergeCompletion(payload, local, rowClock),
@@ -43,15 +45,18 @@ export function mergeTask(change: SyncChange, local: LocalRow, own: RowChanges):
   );
 }
 
-/** Merges the documents, whichever row wins. If the service lacks the result, `own.fields.body` is set to send it. */
+/**
+ * Merges the text of both versions, whichever row is newer. If the result holds words that the service lacks,
+ * `own.fields.body` is set, so that the text is sent.
+ */
 function mergeBody(
   remote: RemotePayload,
   local: LocalRow,
   { take, rowWins }: RowMerge,
   own: RowChanges,
 ): Columns<'body' | 'bodyCrdt' | 'bodyCrdtUpdatedAt'> {
-  // After a refusal the row holds the refused text until the service's version replaces it. That text is only merged if
-  // the user has edited it since.
+  // After a refusal, the row holds the refused text until the service's version replaces it. The refused text is only
+  // merged into that version if the user has edited it since.
   const isRefused = own.since === LONG_AGO && !own.fields.body;
   const both = isRefused ? null : mergedBody(local, remote);
   if (both && both.bodyCrdt === remote.bodyCrdt) {
@@ -60,11 +65,11 @@ function mergeBody(
   }
   if (both) {
     const bodyCrdtUpdatedAt = stampAfter(remote.bodyCrdtUpdatedAt, stampAfter(local!.bodyCrdtUpdatedAt));
-    // Without a time of its own the change is sent with the clock that the row has after the merge.
+    // An empty time means that the text is sent with the `updatedDate` that the row has after the merge.
     own.fields.body = { at: '', from: [] };
     return { ...both, bodyCrdtUpdatedAt };
   }
-  // The service may have no document yet: the local one is never replaced by nothing.
+  // The service may not have a document for this note yet. The local document is kept then.
   const takesDocument = rowWins && !own.fields.body && remote.bodyCrdt != null;
   const document = takesDocument || isRefused ? remote : local;
   return {
@@ -96,7 +101,9 @@ export function mergeBookmark(change: SyncChange, local: LocalRow, own: RowChang
 /** The translation key is not synced: it belongs to the device's own default lists. */
 type MergedListColumn = Exclude<MergedColumn<StoredList>, 'translationKey'>;
 
-/** A list has no clock of its own: a change holds only the fields that were changed, and the last to arrive wins. */
+/**
+ * A list has no `updatedDate`. A change of it contains only the changed fields, and the change that arrives last wins.
+ */
 export function mergeList({ payload }: SyncChange, local: LocalRow): Columns<MergedListColumn> {
   const remote = payload as RemotePayload;
   return {

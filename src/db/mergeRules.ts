@@ -6,9 +6,9 @@ import { columnsOf, type DayEntity, type RowChanges } from './rowChanges';
 import { parseUtcMillis, remoteFieldWins, stampPast, toIsoUtc } from './values';
 
 // Merge rules for all kinds of records: the last writer wins. Fields that are edited on their own, such as the pin,
-// have a stamp of their own; all others follow the row's clock, `updatedDate`.
+// have a timestamp of their own. All others share the row's `updatedDate`, called the row's clock.
 
-/** From the service, so any key may be missing and any value may be of another type. */
+/** A payload from the service. Any key may be missing, and any value may be of another type. */
 export type RemotePayload = Record<string, any>;
 export type LocalRow = SqlRow | null;
 export type MergedColumn<Row> = Exclude<keyof Row, 'id'> & string;
@@ -25,7 +25,10 @@ export function resolveAttribution(payload: RemotePayload, local: LocalRow): Col
   };
 }
 
-/** Null when the record is not deleted. An unreadable time does not count as a delete: the local value stays. */
+/**
+ * When the record was deleted; null if it was not. An unreadable time from the service is ignored: the local value
+ * stays.
+ */
 export function mergedDeletion({ deletedAt }: RemotePayload, local: LocalRow): string | null {
   const isReadable = !deletedAt || !Number.isNaN(parseUtcMillis(deletedAt));
   return deletedAt !== undefined && isReadable ? toIsoUtc(deletedAt) : (local?.deletedAt ?? null);
@@ -41,7 +44,10 @@ export function mergeSortKey(payload: RemotePayload, local: LocalRow): Columns<'
   };
 }
 
-/** For fields that only a stamped value may replace: rows written by old clients have no stamp. */
+/**
+ * Whether the service's value replaces the local one. A value without a timestamp never does, since old clients send
+ * rows without any.
+ */
 const stampedWins = (stamp: unknown, localStamp: unknown) => !!stamp && remoteFieldWins(stamp, localStamp);
 
 export function mergePin(payload: RemotePayload, local: LocalRow): Columns<'pinned' | 'pinnedUpdatedAt'> {
@@ -65,7 +71,7 @@ export function mergeAssignees(
   };
 }
 
-/** An archive time that is empty takes the note out of the archive. */
+/** If the service sends an empty `archivedDate`, the note leaves the archive. */
 export function mergeArchive(payload: RemotePayload, local: LocalRow): Columns<'archivedDate' | 'archivedUpdatedAt'> {
   if (stampedWins(payload.archivedUpdatedAt, local?.archivedUpdatedAt))
     return { archivedDate: toIsoUtc(payload.archivedDate), archivedUpdatedAt: toIsoUtc(payload.archivedUpdatedAt) };
@@ -81,7 +87,10 @@ export function mergeSortMode(payload: RemotePayload, local: LocalRow): Columns<
   return { sortMode: local?.sortMode ?? null, sortModeUpdatedAt: local?.sortModeUpdatedAt ?? null };
 }
 
-/** `rowClock` replaces the missing stamp of a task that an old client has completed. */
+/**
+ * A task that an old client completed has no `completedUpdatedAt`. `rowClock`, the time of the row's last change, is
+ * used instead.
+ */
 export function mergeCompletion(
   payload: RemotePayload,
   local: LocalRow,
@@ -100,10 +109,10 @@ export function mergeCompletion(
 }
 
 export interface RowMerge {
-  /** Whether the fields without a stamp of their own come from the service. */
+  /** Whether the service's version is the newer one. Fields without a timestamp of their own then come from it. */
   rowWins: boolean;
   rowClock: unknown;
-  /** The merged value of a field that follows the row's clock. */
+  /** The merged value of a field that has no timestamp of its own. */
   take(key: string): any;
   /** The merged columns that tasks, notes and bookmarks have in common. */
   columns: Columns<MergedColumn<Task> & MergedColumn<Note> & MergedColumn<Bookmark>>;
@@ -112,7 +121,10 @@ export interface RowMerge {
 export const rowClockOf = ({ payload, clientTimestamp }: SyncChange) =>
   (payload?.updatedDate as string) || clientTimestamp;
 
-/** `own` holds the user's unsent changes that stay. All other fields are merged as if there had been no such change. */
+/**
+ * `own` holds those of the user's unsent changes that win against the service's version. All other fields are merged as
+ * if the user had not changed them.
+ */
 export function mergeDayRow(kind: DayEntity, change: SyncChange, local: LocalRow, own: RowChanges): RowMerge {
   const remote = change.payload as RemotePayload;
   const rowClock = rowClockOf(change);
@@ -121,7 +133,8 @@ export function mergeDayRow(kind: DayEntity, change: SyncChange, local: LocalRow
   const take = (key: string) =>
     rowWins && has(remote, key) && !ownColumns.has(key) ? remote[key] : (local?.[key] ?? null);
 
-  // Changes that stay are sent again, so the row must be newer than the service's. Otherwise its clock is `own.since`.
+  // If changes of the user stay, they are sent again, so the row must look newer than the service's version. Otherwise
+  // the row counts as last changed at `own.since`.
   const ownClock = ownColumns.size ? stampPast(rowClock, local?.updatedDate) : own.since;
   const localClock = parseUtcMillis(ownClock);
   const remoteIsLater = Number.isNaN(localClock) || parseUtcMillis(rowClock) > localClock;

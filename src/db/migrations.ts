@@ -6,7 +6,8 @@ import { groupRows } from './rowConverters';
 import { addMissingColumns, columnNames, createTable, type TableName } from './schema';
 import { seedSortKeys } from './seeds';
 
-// Every step checks the layout first: earlier builds used no transaction, and left files between two versions.
+// Every migration step first checks which columns exist: earlier builds used no transaction, so a file can be half
+// migrated.
 
 type Step = (db: SqlConnection) => Promise<void>;
 
@@ -78,7 +79,10 @@ async function keyAll(db: SqlConnection, table: 'lists' | 'schedule_options'): P
   await db.runBatch(keyRows(table, rows, `'${getCurrentDateTimeString()}'`));
 }
 
-/** Skips a table without `sortOrder`: it has sort keys already, or an earlier step has just created it. */
+/**
+ * Replaces a table's `sortOrder` numbers by sort keys. A table without `sortOrder` is skipped: it has sort keys
+ * already, or an earlier step has just created it.
+ */
 const replaceNumbers =
   (table: TableName, keyTable: Step): Step =>
   async (db) => {
@@ -119,7 +123,7 @@ const fillFirstDueDate: Step = async (db) => {
   await db.run(`UPDATE tasks SET firstDueDate = dateString WHERE ${open} AND dateString > ?`, [today]);
 };
 
-/** The table's first layout only had the sort key, with a single `dirty` flag. */
+/** The first layout of `list_user_prefs` only had the sort key, with a single `dirty` flag. */
 const splitListPrefs: Step = async (db) => {
   const columns = await columnNames(db, 'list_user_prefs');
   if (columns.includes('dirty') && !columns.includes('sortKeyDirty'))
@@ -153,7 +157,7 @@ const addSeparateNotes: Step = async (db) => {
   await db.run('ALTER TABLE settings ADD COLUMN separateNotes INT DEFAULT 0');
 };
 
-/** Each step by the version that it leads to. */
+/** The migration steps, each under the version number that the file has after it. */
 const MIGRATION_STEPS: Record<number, Step | undefined> = {
   16: addCol('settings', 'newTaskPosition'),
   17: shortenDateHeader,
@@ -213,8 +217,8 @@ const MIGRATION_STEPS: Record<number, Step | undefined> = {
 };
 
 /**
- * Migrates a file from one version to another. False when a step is missing: the caller then creates the tables anew. A
- * file of a later version than `to` is kept as it is and only numbered `to`.
+ * Migrates a file from one version to another. False when a step is missing: the caller then creates the tables anew.
+ * If the file's version is later than `to`, only its version number changes.
  */
 export async function tryRunMigrations(db: SqlConnection, from: number, to: number): Promise<boolean> {
   for (let version = from + 1; version <= to; version++) {

@@ -5,7 +5,8 @@ import { getDb } from './connection';
 import { withTolvoLock } from './queue';
 import { IS_OPEN_NOTE, IS_OPEN_TASK } from './schema';
 
-// Unfinished items of past days move to today. Each device moves its own rows: nothing is stamped or sent.
+// Unfinished items of past days move to today. Each device moves its own rows, without changing their timestamps or
+// sending the move.
 
 export interface MovedRow {
   id: string;
@@ -22,9 +23,9 @@ interface Kind {
   name: string;
   table: 'tasks' | 'notes' | 'bookmarks';
   columns: string;
-  /** SQL condition for the rows to move, in addition to their past day. */
+  /** SQL condition for unfinished rows. Only those are moved to today. */
   isUnfinished: string;
-  /** Tells the metrics of notes and bookmarks from those of tasks. */
+  /** Added to the metrics, so that moved notes and bookmarks can be told from moved tasks. */
   fields: { kind?: string };
 }
 
@@ -57,7 +58,7 @@ async function moveRows({ name, table, isUnfinished }: Kind, rows: readonly Move
   try {
     await db.run('BEGIN TRANSACTION');
     for (const { id } of rows) {
-      // The user may have finished or moved the item while this waited for its turn.
+      // The user may have finished or moved the item while this update waited in the queue.
       const { rowsAffected } = await db.run(
         `UPDATE ${table} SET dateString = ? WHERE id = ? AND dateString < ? AND ${isUnfinished}`,
         [today, id, today],
@@ -128,7 +129,8 @@ async function moveForward<Row extends MovedRow>(kind: Kind, trigger: string): P
   }
 }
 
-// `trigger` names the caller for the metrics. None of the three rejects: a failed run moves nothing and has an `error`.
+// In the functions below, `trigger` names the caller for the metrics. None of them rejects: if a run fails, nothing is
+// moved and the result has an `error`.
 
 export async function tolvoTasksForward(trigger = 'unknown') {
   const { rows: movedTasks, ...outcome } = await moveForward<MovedTask>(TASKS, trigger);

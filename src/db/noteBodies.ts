@@ -13,8 +13,8 @@ import { LONG_AGO, stampAfter } from './values';
 let merge: MergeBodies | null = null;
 
 /**
- * Await this before the transaction that merges these changes. It loads the code that merges documents, once the first
- * ones differ. If that fails, the sync fails and nothing is lost.
+ * Await this before the transaction that merges these changes. If one of them brings a note's document that differs
+ * from the stored one, it loads the code that merges documents. If that fails, the sync fails and nothing is lost.
  */
 export async function readyForNotes(changes: readonly SyncChange[]): Promise<void> {
   const arriving = new Map<string, unknown>();
@@ -31,8 +31,8 @@ const bodyIn = ({ body, bodyCrdt }: RemotePayload): StoredBody | null =>
   typeof bodyCrdt === 'string' && bodyCrdt ? { body: typeof body === 'string' ? body : '', bodyCrdt } : null;
 
 /**
- * Merges the documents of both sides. The result is exactly the service's version when nothing was added here. Null
- * when only one side has a document, both have the same, or they have no common history.
+ * Merges both versions of a note's text. The result is exactly the service's version if this phone has added nothing to
+ * it. Null when only one side has a document, both have the same, or they have no common history.
  */
 export function mergedBody(local: RemotePayload | null, remote: RemotePayload): StoredBody | null {
   const [mine, theirs] = [bodyIn(local ?? {}), bodyIn(remote)];
@@ -45,7 +45,10 @@ export async function withStoredWords(note: RemotePayload, stored: RemotePayload
   return mergedBody(note, stored) ?? note;
 }
 
-/** Stores and logs the edit merged with the stored text. The log entry supersedes the one that the edit itself adds. */
+/**
+ * Merges the edit with the stored text, then stores and logs the result. This log entry replaces the one that the
+ * caller adds for the edit.
+ */
 async function saveOver(note: Note, before: Note): Promise<void> {
   const db = getDb();
   const { rows } = await db.run('SELECT * FROM notes WHERE id = ?', [note.id]);
@@ -64,8 +67,8 @@ async function saveOver(note: Note, before: Note): Promise<void> {
 }
 
 /**
- * Saves the text of a note. Between a committed pull and the reload of the store the row can hold somebody else's words
- * that the editor has not seen yet; they are not written over.
+ * Saves the text of a note. After a pull, the row can hold words by somebody else that the editor does not show yet.
+ * They are merged with the edit, not overwritten.
  */
 export async function updateNoteBodyInDatabase(note: Note, before: Note): Promise<void> {
   const { id, body, bodyCrdt = null, bodyCrdtUpdatedAt = null, updatedDate } = note;

@@ -30,7 +30,7 @@ export function noteColumns(note: Note): Columns<Exclude<SentField<Note>, 'creat
 }
 
 const STAMP_OF = {
-  // The body is the text of the document in `bodyCrdt`, and the editor always saves both.
+  // `body` is the text of the document in `bodyCrdt`. The editor always saves both, so they share a timestamp.
   body: 'bodyCrdtUpdatedAt',
   bodyCrdt: 'bodyCrdtUpdatedAt',
   bodyCrdtUpdatedAt: 'bodyCrdtUpdatedAt',
@@ -53,7 +53,7 @@ export async function insertNoteIntoDatabase(note: Note): Promise<void> {
   }
 }
 
-/** Writes the whole record, or with `before` only what has changed since. A deleted note comes back. */
+/** Writes the whole note, or only the fields that differ from `before` if it is given. Restores a deleted note. */
 export async function updateNoteInDatabase(note: Note, before?: Note | null): Promise<void> {
   const columns = noteColumns(note);
   try {
@@ -67,7 +67,7 @@ export async function updateNoteInDatabase(note: Note, before?: Note | null): Pr
 /** Brings a deleted note back as it was, apart from what others have changed since. */
 export async function reviveNoteInDatabase(note: Note): Promise<void> {
   const { body, ...columns } = noteColumns(note);
-  // A body without a document has no stamp that tells whether it is newer than the stored one.
+  // A body without a document has no timestamp, so it could overwrite a newer stored body. It is left out.
   const written = note.bodyCrdt ? { ...columns, body } : columns;
   await submitWrite(...fullRowUpdate('notes', note.id, written, STAMP_OF, true));
 }

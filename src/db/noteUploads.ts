@@ -9,7 +9,10 @@ const PREFIX = 'noteUpload:';
 export const NOTE_UPLOADS = `feed_meta WHERE key > '${PREFIX}' AND key < 'noteUpload;'`;
 
 export interface NoteUpload {
-  /** The attachment's id, and the seed from which it was derived, which proves the id to the service. */
+  /**
+   * The attachment's id. It is derived from `attachmentIdSeed`, which is sent along so that the service can check the
+   * id.
+   */
   id: string;
   attachmentIdSeed: string;
   noteId: string;
@@ -23,15 +26,18 @@ export interface NoteUpload {
   width: number | null;
   height: number | null;
   durationMs?: number | null;
-  /** Epoch milliseconds. */
+  /** When the attachment was added, in epoch milliseconds. */
   addedAt: number;
-  /** Set until this attachment has its own copy of the file, which belongs to an attachment of another note. */
+  /** The attachment of another note whose file this attachment still has to copy. Removed once the copy exists. */
   copyOf?: { id: string; noteId: string };
   /** The upload was started, so the service may have the file already. */
   isBegun?: boolean;
 }
 
-/** An existing entry keeps its note: the attachment may have moved there while its file was being prepared. */
+/**
+ * The statement that stores an upload. If the upload is stored already, its `noteId` stays: the attachment may have
+ * moved to that note while its file was being prepared.
+ */
 export const noteUploadEntry = (upload: NoteUpload): [sql: string, params: string[]] => [
   `INSERT INTO feed_meta (key, value) VALUES (?, ?)
    ON CONFLICT (key) DO UPDATE SET value = json_set(excluded.value, '$.noteId', value ->> '$.noteId')`,
@@ -42,7 +48,7 @@ export async function putNoteUpload(upload: NoteUpload): Promise<void> {
   await submitWrite(...noteUploadEntry(upload));
 }
 
-/** Does nothing when the entry is gone, perhaps with a user who has signed out. */
+/** Does nothing if the upload is no longer stored, for example because the user has signed out. */
 export async function markNoteUploadBegun(id: string): Promise<void> {
   await submitWrite("UPDATE feed_meta SET value = json_set(value, '$.isBegun', json('true')) WHERE key = ?", [
     PREFIX + id,
@@ -53,7 +59,7 @@ export async function deleteNoteUpload(id: string): Promise<void> {
   await submitWrite('DELETE FROM feed_meta WHERE key = ?', [PREFIX + id]);
 }
 
-/** Oldest first. */
+/** All uploads that are still waiting, oldest first. */
 export async function loadNoteUploads(): Promise<NoteUpload[]> {
   const { rows } = await getDb().run<{ value: string }>(
     `SELECT value FROM ${NOTE_UPLOADS} ORDER BY json_extract(value, '$.addedAt')`,

@@ -116,12 +116,17 @@ export function presetUpdate(option: ScheduleOption, before: ScheduleOption): Ch
   return { ...payload, changed: fields.filter((field) => payload[field] !== old[field]) };
 }
 
-/** Only the changed fields of a logged payload. One that does not name them consists of changed fields alone. */
+/**
+ * The changed fields of a logged payload. If `changed` does not name them, the payload consists of changed fields only.
+ */
 export function changedValues({ changed, ...payload }: ChangePayload): ChangePayload {
   return Array.isArray(changed) ? Object.fromEntries(changed.map((field) => [field, payload[field]])) : payload;
 }
 
-/** Holds the owner's values; the user's own are sent as preferences. Unknown sort modes are left out. */
+/**
+ * The payload holds the owner's values, since the user's own are sent as preferences. A sort mode that this version
+ * does not know is left out.
+ */
 export function listToPayload(list: List): ChangePayload {
   const payload: ChangePayload = {
     list: list.list,
@@ -138,23 +143,29 @@ export function listToPayload(list: List): ChangePayload {
   return payload;
 }
 
-/** The fields of lists and presets that have no stamp of their own. */
+/** The fields of lists and presets that have no timestamp of their own. */
 export const UNSTAMPED = {
   list: ['list', 'color', 'hiddenFromAll'],
   schedule_option: ['text', 'type', 'offset', 'time'],
 } as const;
 
-/** A field of a list, together with its stamp if it has one. */
+/** A field of a list, together with its timestamp if it has one. */
 export type ListFieldGroup = (typeof UNSTAMPED.list)[number] | 'sortKey' | 'sortMode';
 
-/** The payload of a list's update: the changed groups alone, so that it leaves other devices' changes standing. */
+/**
+ * The payload for an update of a list. It holds only the changed fields, so that it does not undo changes by other
+ * devices.
+ */
 export function listFieldsPayload(list: List, groups: readonly ListFieldGroup[]): ChangePayload {
   const full = listToPayload(list);
   const keys = groups.flatMap((group) => [group, `${group}UpdatedAt`]);
   return Object.fromEntries(keys.filter((key) => key in full).map((key) => [key, full[key]]));
 }
 
-/** Reads the payload of a change-log row. Null also for damaged text: one such row must not stop the rest of the sync. */
+/**
+ * Reads the payload of a change-log row. Null when it is missing or damaged: one such row must not stop the rest of the
+ * sync.
+ */
 export function parsePayload(text: string | null): ChangePayload | null {
   if (!text) return null;
   try {

@@ -23,13 +23,17 @@ interface PendingGroup {
   operation: Operation;
   payload: ChangePayload | null;
   clientTimestamp: string;
-  /** The record's own row, for a task, note or bookmark. */
+  /** The record's current row in its table. Only set for tasks, notes and bookmarks. */
   stored?: SqlRow;
 }
 
-/** Oldest first. `condition` narrows the change-log rows that are grouped. */
+/**
+ * The records with unsent changes, those with the oldest change first. `condition` limits which change-log rows are
+ * read.
+ */
 async function readGroups(condition: string, params: string[], limit = -1): Promise<PendingGroup[]> {
-  // One JSON text costs a fraction of as many columns. The payload is JSON itself and would only have to be escaped.
+  // Reading one JSON column is much faster than reading many columns. The payload stays a column of its own: it is JSON
+  // already, and would only have to be escaped.
   const { rows } = await getDb().run(
     `SELECT json_array(pending.entityType, pending.entityId, minId, maxId, hasInsert, coveredIds, newest.operation,
                        newest.clientTimestamp) AS json, newest.payload
@@ -47,7 +51,10 @@ async function readGroups(condition: string, params: string[], limit = -1): Prom
   });
 }
 
-/** The lists of the page's tasks and notes, except those whose own changes are on the page. */
+/**
+ * The ids of the lists that the tasks and notes of a push belong to. Lists that are part of the push themselves are
+ * left out.
+ */
 function listsNamedBy(page: PendingGroup[]): string[] {
   const onPage = new Set(page.filter(({ entityType }) => entityType === 'list').map(({ entityId }) => entityId));
   const named = new Set<string>();
@@ -60,8 +67,8 @@ function listsNamedBy(page: PendingGroup[]): string[] {
 }
 
 /**
- * The service refuses an item whose list it does not know. New lists of the page's items may have been left for the
- * next page: they are moved to this one, whose last other changes make room for them.
+ * The service refuses an item whose list it does not know. So if the new list of an item would only go with a later
+ * push, it is moved to this one. The last changes that are not lists make room and go with the next push.
  */
 async function withNamedLists(page: PendingGroup[]): Promise<PendingGroup[]> {
   const ids = listsNamedBy(page);
@@ -88,15 +95,17 @@ function operationOf({ operation, hasInsert }: PendingGroup): Operation {
 }
 
 /**
- * Lists, presets and settings only send their changed fields, so the change is the union of all log rows. Each field
- * keeps its own time: one that is sent again after a lost answer may have been changed by somebody else since.
+ * Lists, presets and settings only send their changed fields, so the fields of all log rows are joined. Each field
+ * keeps the time of its change. If a push is repeated after its answer was lost, a later change by somebody else still
+ * wins.
  */
 async function unionOf({
   entityType,
   entityId,
   maxId,
 }: PendingGroup): Promise<Pick<SyncChange, 'payload' | 'fieldTimes'>> {
-  // Up to the newest row that the grouping saw: a later one goes with the next push.
+  // Reads up to `maxId`, the newest log row when the push was put together. Rows logged since then go with the next
+  // push.
   const { rows } = await getDb().run<Pick<ChangeLogRow, 'payload' | 'clientTimestamp'>>(
     `SELECT payload, clientTimestamp FROM change_log
      WHERE entityType = ? AND entityId = ? AND synced = 0 AND id <= ? ORDER BY id`,
@@ -115,8 +124,8 @@ async function unionOf({
 }
 
 /**
- * Adds the records' current rows. A log entry holds what the screen showed, which is out of date if a repair or a pull
- * had changed the row by then.
+ * Adds the records' current rows. A log entry holds what the screen showed, which was already out of date if a repair
+ * or a pull had changed the row shortly before.
  */
 async function addStored(page: PendingGroup[]): Promise<void> {
   for (const kind of DAY_ENTITIES) {
@@ -132,26 +141,28 @@ async function addStored(page: PendingGroup[]): Promise<void> {
 }
 
 /**
- * A row is logged whole, but only the changed fields are sent: somebody else may have changed the others. Later changes
- * of a new row are sent as parts of their own, since the service may have the row already if its answer was lost.
+ * The log holds the whole row, but only the changed fields are sent, since somebody else may have changed the others.
+ * Later changes of a new row are sent as separate parts: if an answer was lost, the service may already have the row.
  */
 async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: PendingGroup, logged: ChangePayload) {
   const { changed: last, updatedDate } = logged;
   const unsent = minId === maxId ? [] : await readUnsentChanges(kind, entityId, { upTo: maxId });
-  // An update logged after a delete is sent with the row's `deletedAt`. A delete made since the grouping is sent by
-  // itself later, unless it is undone before.
+  // An update that was logged after a delete is sent with the row's `deletedAt`. A delete that was logged after `maxId`
+  // goes with the next push, unless the user undoes it before.
   const isDeleted = unsent.findLast((change) => change.operation !== 'update')?.operation === 'delete';
   const deletedAt = isDeleted ? stored?.deletedAt : null;
   const row = stored ? payloadOf(kind, { ...stored, deletedAt }) : { ...logged, changed: undefined };
   row.updatedDate = [row.updatedDate, updatedDate ?? '', latestClock(unsent) ?? ''].sort().at(-1);
-  // Either there is only one entry, or an edit of the note has just folded these entries into a newer one.
+  // Only `logged` is left to send: either it is the only entry, or a new edit has just merged the note's other entries
+  // into a later one.
   if (!unsent.length) return last ? changedParts(kind, row, last as RowChanges) : [row];
   const [{ operation, changed, clock }, ...later] = unsent;
   const isNew = operation === 'insert' && !changed;
   const changes = changesToSend(isNew ? later : unsent);
   if (!changes || (isNew && row.updatedDate === clock)) return [row];
   if (!isNew) return changedParts(kind, row, changes);
-  // If the first part is refused, the later ones must not create the row: without a day they cannot.
+  // The first part creates the row. If the service refuses it, the later parts must not create the row instead: without
+  // a day they cannot.
   delete changes.fields.dateString;
   return [{ ...row, updatedDate: clock }, ...changedParts(kind, row, changes)];
 }
@@ -182,7 +193,7 @@ async function toPendingChange(group: PendingGroup): Promise<PendingChange> {
   };
 }
 
-/** One change for each record with unsynced rows, the record whose oldest row is the oldest first. */
+/** One change for each record that has unsent rows in the log. Records come in the order of their oldest unsent row. */
 export async function getPendingChanges(limit = 500): Promise<PendingChange[]> {
   const groups = await readGroups('', [], limit);
   const page = groups.length === limit ? await withNamedLists(groups) : groups;

@@ -1,13 +1,13 @@
 import type { SqlConnection, SqlResult, SqlStatement, SqlValue } from '../platform/sqlite';
 import { getDb } from './connection';
 
-// One queue for the process: operations of several statements run strictly one after another. A user's writes do not
-// queue, but they wait while an entry is open: with one connection they would otherwise fall into the entry's
-// transaction, and its rollback would take them along.
+// One queue for the process. Its entries are operations of several statements, and run strictly one after another. A
+// user's writes do not queue, but they wait while an entry is running: with one connection they would otherwise fall
+// into the entry's transaction, and its rollback would undo them.
 
 let tail: Promise<unknown> = Promise.resolve();
 let entryOpen = false;
-/** How many entries are open or waiting. */
+/** How many entries of the queue are running or waiting. */
 let entries = 0;
 /** True after a committed wipe: further writes belong to the user who has signed out, and are dropped. */
 let discarding = false;
@@ -70,10 +70,10 @@ function submit<T>(write: () => Promise<T>): Promise<T | null> {
 }
 
 /**
- * Runs a writer of one or more statements, at once or, while an entry of the queue is open, right after it and in the
- * order submitted. The writer uses `getDb()` and must submit its first statement before its first await. Inside an
- * entry call the database directly: awaiting a writer there is a deadlock. Null means that the write was dropped, since
- * its data belonged to a user who has signed out.
+ * Runs `write`, which has one or more statements. It starts at once or, while an entry of the queue is running, right
+ * after that entry and in the order submitted. It uses `getDb()` and must submit its first statement before its first
+ * await. Never await this inside an entry, which would be a deadlock: call the database directly there. Null means that
+ * the write was dropped, since its data belonged to a user who has signed out.
  */
 export function submitWriter<T>(write: () => Promise<T>): Promise<T | null> {
   readRest();
@@ -107,7 +107,10 @@ export function withTolvoLock<T>(work: () => Promise<T>): Promise<T> {
   return enqueue(work);
 }
 
-/** Only call it in an entry of the queue, or at the start, when nothing else uses the file. */
+/**
+ * Runs `work` inside a transaction. Only call it in an entry of the queue, or at the start, when nothing else uses the
+ * file.
+ */
 export async function inTransaction<T>(db: SqlConnection, work: () => Promise<T>): Promise<T> {
   await db.run('BEGIN TRANSACTION');
   try {
@@ -124,7 +127,9 @@ export async function inTransaction<T>(db: SqlConnection, work: () => Promise<T>
   }
 }
 
-/** Runs `work` as one entry of the queue inside a transaction; a failure rolls everything back and reaches the caller. */
+/**
+ * Runs `work` as one entry of the queue inside a transaction. A failure rolls everything back and reaches the caller.
+ */
 export function withDbTransaction<T>(work: () => Promise<T>): Promise<T> {
   return enqueue(() => inTransaction(getDb(), work));
 }

@@ -1,7 +1,7 @@
 // The records that the store holds, the database keeps and the service exchanges.
 // A day is a day key, an instant is timestamp text, an id is UUID text.
 
-/** Set by the service on rows of shared lists. */
+/** Who owns, wrote and last edited a row of a shared list. Only the service sets these fields. */
 export interface Attribution {
   ownerId?: string | null;
   authorUserId?: string | null;
@@ -15,14 +15,14 @@ export interface Task extends Attribution {
   id: string;
   text: string;
   dateString: string;
-  /** The day from which the days that the task was carried over are counted. */
+  /** Unfinished tasks are carried over from day to day. This is the day from which these days are counted. */
   firstDueDate?: string | null;
   createdDate: string;
   updatedDate: string;
   completed: boolean;
   completedDate?: string | null;
   completedUpdatedAt?: string | null;
-  /** The reminder instant. */
+  /** The time of the reminder. */
   time?: string | null;
   listId?: string | null;
   scheduleOptionId?: string | null;
@@ -30,7 +30,7 @@ export interface Task extends Attribution {
   sortKeyUpdatedAt?: string | null;
   pinned: boolean;
   pinnedUpdatedAt?: string | null;
-  /** Trimmed, lower case, unique and sorted. */
+  /** The ids of the people to whom the task is assigned: trimmed, lower case, unique and sorted. */
   assigneeUserIds: string[];
   assigneesUpdatedAt?: string | null;
   dateStringUpdatedAt?: string | null;
@@ -40,7 +40,7 @@ export interface Task extends Attribution {
 export interface Note extends Attribution {
   id: string;
   title: string;
-  /** HTML text. */
+  /** The note's text as HTML. */
   body: string;
   dateString: string;
   dateStringUpdatedAt?: string | null;
@@ -51,7 +51,7 @@ export interface Note extends Attribution {
   pinnedUpdatedAt?: string | null;
   archivedDate?: string | null;
   archivedUpdatedAt?: string | null;
-  /** The collaborative document, a CRDT: Base64 text of a full-state update. */
+  /** The note's text as a collaborative document (CRDT): a Yjs update with the full state, in Base64. */
   bodyCrdt?: string | null;
   bodyCrdtUpdatedAt?: string | null;
   createdDate: string;
@@ -84,7 +84,10 @@ export interface StoredList extends Attribution {
   deletedAt?: string | null;
 }
 
-/** Holds the owner's values beside the signed-in user's own; `color` and `hiddenFromAll` are the ones to show. */
+/**
+ * Holds both the owner's values and the signed-in user's own. `color` and `hiddenFromAll` are the ones that apply on
+ * this screen.
+ */
 export interface List extends StoredList {
   ownerColor?: string | null;
   ownerHiddenFromAll?: boolean;
@@ -98,9 +101,9 @@ export interface ScheduleOption {
   id: string;
   text: string;
   type: 'offset' | 'atTime';
-  /** Seconds from now. */
+  /** For the type `offset`: how many seconds after choosing the preset the reminder rings. */
   offset?: number | null;
-  /** Hours and minutes of the 24-hour day, "17:00". */
+  /** For the type `atTime`: hours and minutes on the 24-hour clock, such as "17:00". */
   time?: string | null;
   sortKey?: string | null;
   sortKeyUpdatedAt?: string | null;
@@ -112,7 +115,7 @@ export type NewTaskPosition = 'top' | 'bottom';
 
 export interface AppSettings {
   firstDayOfTheWeek: number;
-  /** Minutes. */
+  /** How many minutes before its time a reminder rings. */
   defaultNotifyBefore: number;
   lastTolvoDate?: string | null;
   dailyNotificationUuid: string | null;
@@ -137,7 +140,7 @@ export interface AppSettings {
   shortListNames: boolean;
   defaultListIdMobile: string | null;
   hideCompletedMobile: boolean;
-  /** Null: the user was never asked, which counts as no. */
+  /** Whether the user shares diagnostics. Null means that the user was never asked, which counts as no. */
   telemetryEnabledMobile: boolean | null;
   notifyAssignments: boolean | null;
   notifyShareInvites: boolean | null;
@@ -188,14 +191,17 @@ export interface SyncChange {
   clientTimestamp: string;
   /** When each field was changed, if they were changed at different times. */
   fieldTimes?: Record<string, string>;
-  /** With a delete: the record may live on, but is no longer shared with the user. */
+  /** Only for a delete: the record may still exist, but it is no longer shared with the user. */
   isUnshared?: boolean;
 }
 
 /** The one change that a push sends for a record. */
 export interface PendingChange extends SyncChange {
   id: number;
-  /** Parts that are sent first: fields that were changed earlier than the rest, with the row's clock at that time. */
+  /**
+   * Fields that were changed earlier than the rest. They are sent first, each group with the row's `updatedDate` at
+   * that time.
+   */
   earlier?: ChangePayload[];
   /** Every unsent row of the change log that this change stands for. */
   coveredIds: number[];

@@ -32,9 +32,12 @@ export async function sendWholeRow(kind: DayEntity, id: string): Promise<void> {
   await updateAndLog(getDb(), kind, id, { columns: {}, stamp, operation: 'insert', isWhole: true });
 }
 
-/** The columns to write so that the refused part is gone; null when the row has no such part. */
+/**
+ * The columns to write so that the row loses the sort key or the assignees that the service has refused. Null when the
+ * refusal is about something else.
+ */
 function withoutRefused(code: string, row: SqlRow, strangers: readonly string[] | undefined): Columns | null {
-  // Earlier versions stored any sort key that another user's row brought, and derived further ones from it.
+  // Earlier versions accepted any sort key in the rows of other users, and derived further keys from it.
   if (code === 'INVALID_FIELD' && row.sortKey && !isValidSortKey(row.sortKey))
     return { sortKey: null, sortKeyUpdatedAt: null };
   if (code === 'REORDER_NOT_ALLOWED') return row.sortKeyUpdatedAt ? { sortKeyUpdatedAt: null } : null;
@@ -45,8 +48,8 @@ function withoutRefused(code: string, row: SqlRow, strangers: readonly string[] 
 }
 
 /**
- * Handles refusals that only concern a row's sort key or a task's assignees: without their stamp the service's version
- * wins, and all other changes are sent again. `assigneeUserIds` are the refused people, if the service names them.
+ * Handles refusals that only concern a row's sort key or a task's assignees. The refused value gives way to the
+ * service's, and all other changes are sent again. `assigneeUserIds` are the refused people, if the service names them.
  * False when the refusal is about something else.
  */
 export async function dropRefusedPart(
@@ -65,8 +68,9 @@ const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'bo
 const OWN_COPY = 'ownCopy:';
 
 /**
- * Records that the user's edits of somebody else's row are kept in the row `copyId` if they are refused, as long as the
- * original has this text. So an edit makes only one copy, however often the right to write ends meanwhile.
+ * Records that the row `copyId` receives the user's edits of somebody else's row if the service refuses them. The
+ * record is valid as long as the original has this `text`: so one edit makes only one copy, however often it is
+ * refused.
  */
 const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown, isTheirs = true): SqlStatement => [
   `INSERT OR REPLACE INTO feed_meta (key, value)
@@ -76,13 +80,16 @@ const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown
   [OWN_COPY, JSON.stringify({ copyId, text }), id, isTheirs ? 1 : null],
 ];
 
-/** Call right after each change that an edit saves. `wasTaken`: others had deleted the row, so it counts as theirs. */
+/**
+ * Call right after an open edit has saved a change, so that the row `copyId` receives the edit if the service refuses
+ * it. `wasTaken` means that others had deleted the edited row, so that it counts as theirs.
+ */
 export const noteEditOf = (kind: DayEntity, id: string, copyId: string, text?: string, wasTaken = false) =>
   submitWrite(...ownCopyEntry(kind, id, copyId, text, wasTaken));
 
 /**
  * Gives the copy of a note attachments of its own, since the service only hands out a file with the note that it was
- * added to. They also replace uploads that may have arrived although their answer was lost.
+ * added to. This includes files whose upload had begun: they may have reached the original note.
  */
 async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
   const { id, body, bodyCrdt } = copy as Record<string, string | null>;
@@ -100,8 +107,8 @@ async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
 }
 
 /**
- * Copies a row that belongs to others into a row of the user's own. A copy that exists already only gets the `written`
- * columns. True when the copy is new.
+ * Copies a row that belongs to somebody else into a row of the user's own. If the copy exists already, only the
+ * `written` columns are updated. True when the copy is new.
  */
 async function keepCopy(kind: DayEntity, row: SqlRow, id: string, written: readonly string[]): Promise<boolean> {
   const others = { listId: null, ownerId: null, authorUserId: null, lastEditedByUserId: null };
@@ -121,18 +128,23 @@ async function unsentWords(kind: DayEntity, id: string, sentIds?: readonly numbe
   const logged = await readUnsentChanges(kind, id, { sentIds });
   const changes = logged.flatMap(({ operation, changed }) => (operation === 'delete' ? [] : [changed]));
   const isWhole = changes.includes(null);
-  // Of a row logged as a whole only a note's body is taken: it is merged, while a title would replace the copy's.
+  // If the log holds the whole row, only a note's body is taken from it. A body is merged with the one in the copy,
+  // while a title would replace the copy's title.
   const isChanged = (field: string) => changes.some((changed) => changed && field in changed.fields);
   const words = WORDS[kind].filter((field) => isChanged(field) || (isWhole && field === 'body'));
   return words.length || isWhole ? words : null;
 }
 
-/** Saves an open edit after the right to write has ended. Call within a transaction. True when a new copy was made. */
+/**
+ * Saves the text of an open edit after the user has lost the right to write in the list. Call inside a transaction.
+ * True when a new copy was made.
+ */
 export async function keepInCopy(kind: DayEntity, id: string, copyId: string, words: Columns): Promise<boolean> {
   const row = await readRow(kind, id);
-  // The user has deleted their own row on another phone.
+  // The user has deleted their own row on another phone, so nothing is saved.
   if (!row || (row.deletedAt && !row.ownerId && !(await readRow(kind, copyId)))) return false;
-  // A row of the user's own, or one whose earlier edits have not been refused yet, takes in the new words itself.
+  // The new text is saved in the row itself if the row is the user's own, or if its earlier edits have not been refused
+  // yet. Otherwise it is saved in a copy.
   const goesOn = !row.deletedAt && (!row.ownerId || !!(await unsentWords(kind, id)));
   const written = { ...row, ...words };
   await getDb().run(...ownCopyEntry(kind, id, copyId, (goesOn ? written : row)[WORDS[kind][0]]));
@@ -142,16 +154,19 @@ export async function keepInCopy(kind: DayEntity, id: string, copyId: string, wo
 }
 
 export interface Kept {
-  /** The name of the list that the row has left; null when it had none, or when the user has been told already. */
+  /**
+   * The name of the list that the row has left, for the notice to the user. Null when there was no list, or when the
+   * user has already been told.
+   */
   list: string | null;
-  /** The row belongs to others, so the user has got a copy. */
+  /** The edits are in a copy, since the row itself belongs to somebody else. */
   isCopy: boolean;
 }
 
 /**
- * Keeps edits that reached the service after the user's right to write in a list had ended: outside the list, in the
- * row or a copy of it, with the files that were not uploaded yet. `sentIds` are the log entries of the refused change.
- * Null when there is nothing to keep.
+ * Keeps edits that reached the service after the user had lost the right to write in a list. They move out of the list,
+ * into the row itself or a copy of it, together with files that were not uploaded yet. `sentIds` are the log entries of
+ * the refused change. Null when there is nothing to keep.
  */
 export async function keepWithAuthor(
   kind: DayEntity,
@@ -164,7 +179,8 @@ export async function keepWithAuthor(
   if (!row || row.deletedAt) return null;
   const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [row.listId]);
   const list: string | null = rows[0]?.list ?? null;
-  // A new row only has to leave the list. If it is refused without one, the service has it already: an answer was lost.
+  // A new row only has to leave the list. If the service refuses a row that is in no list, it has the row already, from
+  // a push whose answer was lost.
   if (operation === 'insert' && list !== null && !row.authorUserId) {
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
@@ -176,7 +192,7 @@ export async function keepWithAuthor(
   const written = hasFiles && kind === 'note' ? ['body', ...(words ?? [])] : (words ?? []);
 
   const known = JSON.parse((await getFeedMeta(OWN_COPY + id)) ?? 'null');
-  // If the title has changed, the earlier copy holds words of another time: it stays, and a new one is made.
+  // If the title has changed since the earlier copy was made, that copy stays as it is, and a new one is made.
   const name = row[WORDS[kind][0]];
   const copyId = known?.text === name ? known.copyId : newId();
   const isNew = await keepCopy(kind, row, copyId, written);
@@ -189,8 +205,9 @@ export async function keepWithAuthor(
 }
 
 /**
- * Calls `keepWithAuthor` for the rows that a pull's `changes` are about to delete, and for all rows of deleted shared
- * lists: those may follow on later pages, or never if the service lacks them. Returns the names of these lists.
+ * Keeps the user's unsent edits (see `keepWithAuthor`) before a pull deletes their rows. Also covers rows of deleted
+ * shared lists that `changes` does not name: their deletes may follow later, or never if the service lacks the rows.
+ * Returns the names of these lists.
  */
 export async function keepFromEndedLists(changes: readonly SyncChange[]): Promise<string[]> {
   const deleted = changes.filter(({ operation }) => operation === 'delete');
@@ -212,7 +229,8 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
     for (const { id, isUnshared, isEnded } of rows) {
       const kept = await keepWithAuthor(kind, id, isUnshared ? 'update' : 'insert', []);
       if (kept?.list && isEnded) names.push(kept.list);
-      // The service may have reported this row as deleted before, and not do so again: only a full pull removes it.
+      // The service reports each deleted row only once, and may have done so for this one. Then only a full pull
+      // removes it.
       if (kept?.isCopy && !isUnshared) await setFullPullDue(true);
     }
   }

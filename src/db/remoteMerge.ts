@@ -38,16 +38,16 @@ interface MergedTable {
 const UNSORTED = 'sortKeyUpdatedAt = NULL';
 const UNPINNED = 'pinned = 0, pinnedUpdatedAt = NULL';
 /**
- * Sets back the clock of a deleted row. Its unsent edits have reached nobody, and must not win against the version with
- * which somebody restores the row one day.
+ * Sets back the `updatedDate` of a deleted row. Its unsent edits have reached nobody, so they must not win against the
+ * version with which somebody may later restore the row.
  */
 const noLaterThanDelete = (kind: DayEntity) => `updatedDate = CASE WHEN EXISTS (
   SELECT 1 FROM change_log WHERE entityType = '${kind}' AND entityId = ?2 AND +synced = 0 AND operation <> 'delete'
 ) THEN '${LONG_AGO}' ELSE MIN(updatedDate, ?1) END`;
 
 /**
- * `forgotten` clears the stamps and the document of a deleted row. Its unsent edits have lost, and would otherwise win,
- * on this device alone, against the version with which somebody restores the record.
+ * `forgotten` is the SQL that clears the timestamps and the document of a deleted row. Otherwise its unsent edits,
+ * which have lost, would win on this device alone when somebody restores the record.
  */
 function mergedTable(
   entityType: EntityType,
@@ -67,8 +67,8 @@ function mergedTable(
            ) AS isUnsent FROM ${name} WHERE id = ?1`,
     write: `INSERT INTO ${name} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})
             ON CONFLICT (id) DO UPDATE SET ${assignments.join(', ')}`,
-    // Logs the delete, so that an undo is recognised. The operation is "heard" for a delete made elsewhere: whether it
-    // was made here decides what happens to a task's files.
+    // Logs the delete, so that an undo of it is recognised. The operation is "heard" if the delete was made on another
+    // device: what happens to a task's files depends on where the task was deleted.
     hear: `INSERT INTO change_log (entityType, entityId, operation, clientTimestamp, synced)
            SELECT '${entityType}', id, IIF((
              SELECT operation FROM change_log WHERE entityType = '${entityType}' AND entityId = ?2 ORDER BY id DESC LIMIT 1
@@ -156,9 +156,9 @@ async function readLocal({ read, columns }: MergedTable, id: string): Promise<St
 }
 
 /**
- * Whether the user has undone this very delete: a pull can bring a delete again that this device has sent or received
- * before. The record then stays, and the next push sends the undo. Once the undo is sent, any delete is somebody
- * else's, even one with the same time.
+ * Whether the user has undone this very delete. A pull can bring a delete that this device has already sent or
+ * received. The record then stays, and the next push sends the undo. Once the undo has been sent, every delete counts
+ * as a new one by somebody else, even with the same time.
  */
 async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChange): Promise<boolean> {
   const { rows } = await getDb().run(
@@ -182,7 +182,8 @@ async function mergeDelete(change: SyncChange): Promise<void> {
     "SELECT id FROM change_log WHERE entityType = ? AND entityId = ? AND operation = 'delete' AND clientTimestamp = ?",
     [change.entityType, change.entityId, toIsoUtc(change.clientTimestamp)],
   );
-  // This may be the device's own delete, whose answer was lost. An undo must know that the service has it.
+  // This may be the device's own delete, if the answer to its push was lost. It is marked as sent, since an undo must
+  // know that the service has the delete.
   await markChangesSynced(rows.map(({ id }) => id));
   if (await isUndoneHere(change)) return;
   const table = TABLES.get(change.entityType);
@@ -193,8 +194,9 @@ async function mergeDelete(change: SyncChange): Promise<void> {
 }
 
 /**
- * Whether a record stays deleted when the service sends a version of it before the user's delete was pushed: otherwise
- * it would reappear here and vanish everywhere else. Only an edit made after the delete keeps the record.
+ * Whether a record that the user has deleted stays deleted when the service, which does not have that delete yet, sends
+ * a version of it. Otherwise the record would reappear here and vanish everywhere else. Only an edit made after the
+ * delete keeps the record.
  */
 async function isDeleteDue({ entityType, entityId, payload }: SyncChange, local: SqlRow): Promise<boolean> {
   const { rows } = await getDb().run(
@@ -221,7 +223,9 @@ async function withoutUnsentFields(change: SyncChange): Promise<SyncChange> {
   return { ...change, payload: Object.fromEntries(kept) };
 }
 
-/** Fields that need not match: clocks, whose format may differ, and values that each device computes by itself. */
+/**
+ * Fields that are not compared: timestamps, whose format may differ, and values that each device computes by itself.
+ */
 const ALIKE = new Set(['createdDate', 'updatedDate', 'firstDueDate', 'deletedAt']);
 
 /** Makes values comparable: false, empty and missing all mean that a field is not set. */
@@ -231,7 +235,9 @@ const plainValue = (value: unknown) => (Array.isArray(value) ? value.join() : va
 const differs = (payload: ChangePayload, remote: ChangePayload) =>
   Object.keys(payload).some((key) => !ALIKE.has(key) && plainValue(payload[key]) !== plainValue(remote[key]));
 
-/** Logs those of the user's changes that survived a merge, as changes to the service's present version. */
+/**
+ * Logs the user's changes that have won in a merge, so that they are sent as changes to the service's current version.
+ */
 async function sendWhatStays(kind: DayEntity, change: SyncChange, merged: Columns, own: RowChanges): Promise<void> {
   const changed = changesAgainst(
     change.payload as ChangePayload,
@@ -256,7 +262,8 @@ async function mergeRow(
   const isChanged = local && (isUnsent || sentIds.length > 0);
   const unsent = isChanged ? changesToKeep(await readUnsentChanges(kind, change.entityId, { sentIds })) : null;
   if (unsent) await joinToldText(kind, change.entityId, unsent);
-  // After a refusal the screen may still show the refused version, and log changes with its clock.
+  // After a refusal, the screen may still show the refused version, and changes made there are logged with its time.
+  // `LONG_AGO` lets all of them win.
   const isRefused = local?.updatedDate === LONG_AGO;
   if (unsent && isRefused) unsent.since = LONG_AGO;
   const isRebased = !!unsent && remoteFieldWins(clock, unsent.since);
@@ -264,18 +271,19 @@ async function mergeRow(
     ? { since: unsent.since, fields: changesThatStay(unsent, remote, clock) }
     : { since: local?.updatedDate, fields: {} };
   const merged = merge(change, local, own);
-  // The log entries of a row that the user has deleted stay as they are: the service decides on them.
+  // If the user has deleted the row, its log entries stay as they are: the service decides what happens to them.
   if (local?.deletedAt) return merged;
   if (isRebased) await forgetUnsent(kind, change.entityId);
   if (isRebased || isRefused) await forgetToldText(change.entityId);
-  // A row that equals the service's also gets its clock: a later one would win against the next edits of others.
+  // A row that equals the service's version takes over that version's `updatedDate`. With a later one, it would win
+  // against the next edits by others.
   if (!differs(payloadOf(kind, merged), remote)) {
     if (!Number.isNaN(parseUtcMillis(clock))) merged.updatedDate = toIsoUtc(clock);
   } else if (isRebased || Object.keys(own.fields).length) await sendWhatStays(kind, change, merged, own);
   return merged;
 }
 
-/** For records that have no clock of their own. */
+/** Stands for "no changes by the user" when lists and presets are merged, which have no `updatedDate`. */
 const NONE: RowChanges = { since: '', fields: {} };
 
 async function mergeChange(received: SyncChange, sentIds: readonly number[]): Promise<void> {
@@ -294,12 +302,14 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   const stored = await readLocal(table, entityId);
   let merged = await mergeInto(stored);
   const { local } = stored;
-  // The service can answer a delete by keeping the record, whatever the local clock says.
+  // The service can answer a delete by keeping the record. The record then comes back here, whatever the local clock
+  // says.
   if (local?.deletedAt && (!merged.deletedAt || sentIds.length)) {
     if (await isDeleteDue(change, local)) merged.deletedAt = local.deletedAt;
     else {
-      // Unsent edits from before the delete come back with the record, since an undo may follow. Without any, its
-      // stamps are cleared: edits that were never sent must not win against the version that all others have.
+      // Unsent edits from before the delete come back with the record, since an undo may follow. If there are none, the
+      // record's timestamps are cleared: older edits that were never sent must not win against the version that all
+      // others have.
       const isKept = hasClock && changesToKeep(await readUnsentChanges(entityType, entityId, { sentIds }));
       if (!isKept) await deleteRow(table, change, local.deletedAt);
       const back = await readLocal(table, entityId);
@@ -314,8 +324,8 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
 }
 
 /**
- * Runs inside the caller's transaction and never fails: a change that cannot be merged is skipped. `sentIds` are the
- * entries of the change log to which this version is the service's answer.
+ * Runs inside the caller's transaction and never fails: a change that cannot be merged is skipped. If the service sends
+ * this version as its answer to a push, `sentIds` are the change-log entries that were pushed.
  */
 export async function applyRemoteChange(change: SyncChange, sentIds: readonly number[] = []): Promise<void> {
   try {
@@ -326,8 +336,8 @@ export async function applyRemoteChange(change: SyncChange, sentIds: readonly nu
 }
 
 /**
- * Makes the user the last editor of the records whose changes the service has accepted. The service itself only reports
- * an editor who has changed, and that answer may have been lost. True when a row was corrected.
+ * Makes the user the last editor of the records whose changes the service has accepted. The service only reports it
+ * when the last editor has changed, and that answer may have been lost. True when a row was corrected.
  */
 export async function nameEditor(taken: readonly SyncChange[], userId: string): Promise<boolean> {
   let isMended = false;

@@ -32,7 +32,10 @@ const REMOTE_SETTINGS_COLUMNS: ReadonlySet<string> = new Set(
   } satisfies Record<Exclude<keyof AppSettings, LocalOnlySetting>, true>),
 );
 
-/** Known names that are ignored: clocks, settings that stay on a device, and those of other kinds of client. */
+/**
+ * Names that are ignored in a remote change: timestamps, settings that stay on each device, and those of other kinds of
+ * client.
+ */
 const PASSED_OVER = new Set([
   ...LOCAL_ONLY_SETTINGS,
   'defaultListIdWeb',
@@ -51,7 +54,7 @@ function isAcceptable(key: string, value: unknown): boolean {
   if (NUMBERS.has(key)) return typeof value === 'number';
   if (isBooleanOnlyNotifyField(key)) return typeof value === 'boolean';
   if (key === 'hideCompletedMobile') return value !== null;
-  // Each device asks for its own consent.
+  // Each device asks for its own consent, so the answer from another one is ignored.
   if (key === TELEMETRY_CONSENT_FIELD) return false;
   return true;
 }
@@ -62,7 +65,10 @@ function storedValue(key: string, value: unknown): SqlValue {
   return typeof value === 'boolean' ? Number(value) : (value as SqlValue);
 }
 
-/** The settings changed on this device after a moment, from the log: the row has only one clock for all of them. */
+/**
+ * The names of the settings that were changed on this device after `moment`. They are read from the change log, since
+ * the settings row has a single timestamp for all of them.
+ */
 async function settingsChangedSince(moment: number): Promise<Set<string>> {
   const { rows } = await getDb().run("SELECT payload FROM change_log WHERE entityType = 'settings'");
   const changes = rows.map(({ payload }) => parsePayload(payload) ?? {});

@@ -15,40 +15,49 @@ export const isDayEntity = (type: string): type is DayEntity => DAY_ENTITIES.inc
 
 const DAY = ['dateString', 'dateStringUpdatedAt'];
 
-/** The fields that follow the row's clock. Those that change together form a group, named after its first field. */
+/**
+ * The fields without a timestamp of their own: the row's `updatedDate` is the time of their last change. Fields that
+ * change together form a group, named after its first field.
+ */
 const GROUPS: Record<DayEntity, string[][]> = {
   task: [['text'], [...DAY, 'firstDueDate'], ['listId'], ['time', 'scheduleOptionId']],
   note: [['title'], ['body', 'bodyCrdt', 'bodyCrdtUpdatedAt'], DAY, ['listId']],
   bookmark: [['label'], ['dateString'], ['listId']],
 };
 
-/** The fields that follow the row's clock. */
+/** The fields without a timestamp of their own: the row's `updatedDate` is the time of their last change. */
 export const clockedFields = (kind: DayEntity) => GROUPS[kind].flat();
 
 const groupsOf = (kind: DayEntity, columns: readonly string[]) =>
   GROUPS[kind].filter((group) => group.some((field) => columns.includes(field)));
 
-/** The given columns and all others in their groups. */
+/** The given columns, and all others that always change together with one of them. */
 export const withCompanions = (kind: DayEntity, columns: readonly string[]) =>
   new Set([...columns, ...groupsOf(kind, columns).flat()]);
 
 interface FieldChange {
-  /** The row's clock at the last change; `LONG_AGO` for one by the app itself, which loses against any person's. */
+  /**
+   * The row's `updatedDate` at the last change of the field. For changes by the app itself it is `LONG_AGO`, so that
+   * they lose against any change by a person.
+   */
   at: string;
   /** The values that were replaced, oldest first: all that the field has held since the service last sent it. */
   from: unknown[];
 }
 
-/** The changes of each group, by its first field. */
+/** The changed fields of a row. For fields that change together, only the first one of the group is a key. */
 export type FieldChanges = Record<string, FieldChange>;
 
 export interface RowChanges {
-  /** The row's clock before the first change. */
+  /** The row's `updatedDate` before the first change. */
   since: string;
   fields: FieldChanges;
 }
 
-/** A short value to compare a group by: a note's text by its document's stamp, a time together with its preset. */
+/**
+ * A short value that tells two versions of a field apart. For a note's text it is the document's timestamp, for a
+ * reminder the time together with the preset.
+ */
 function versionOf(field: string, record: ChangePayload): unknown {
   if (field === 'body' && record.bodyCrdt && record.bodyCrdtUpdatedAt) return record.bodyCrdtUpdatedAt;
   if (field === 'time' && record.time && record.scheduleOptionId) return `${record.time} ${record.scheduleOptionId}`;
@@ -64,8 +73,9 @@ const STORED_VERSIONS: Record<string, string> = {
 const storedVersion = (field: string) => STORED_VERSIONS[field] ?? `NULLIF(${field}, '')`;
 
 /**
- * SQL for a change made on a screen that may be behind the stored row: `json` is the change relative to that row,
- * `isBehind` whether the row differs from `before`, which the screen showed. `?1` is the time of the change.
+ * SQL for a change that was made on a screen that did not show the stored row's latest version. `json` is the change
+ * relative to the stored row. `isBehind` tells whether the stored row differs from `before`, which the screen showed.
+ * `?1` is the time of the change.
  */
 export function unseenChange(kind: DayEntity, columns: readonly string[], before: ChangePayload) {
   const fields = groupsOf(kind, columns).map(([field]) => field);
@@ -105,13 +115,15 @@ export function joinChanges(changes: readonly RowChanges[]): RowChanges {
       const [oldest, ...others] = [...(fields[field]?.from ?? []), ...from];
       fields[field] = { at, from: [oldest, ...others.slice(-MAX_VERSIONS)] };
     }
-  // The earliest clock is the row's own: the screen may still have shown the later one of a refused change.
+  // The earliest `since` is the row's own clock. After a refusal, the screen may still have shown the refused change
+  // with its later time.
   return { since: changes.map(({ since }) => since).sort()[0], fields };
 }
 
 function isKnownHere(field: string, { from }: FieldChange, remote: ChangePayload): boolean {
   const version = versionOf(field, remote);
-  // No user takes a row out of its list: a row without one has lost it because the list was deleted.
+  // Users only move a row to another list, never out of all lists. So a row without a list has lost it because the list
+  // was deleted, and the user's choice of a list wins.
   if (field === 'listId' && !version) return true;
   const today = getTodayString();
   const wasCarried = (day: unknown) => (day as string) <= today && (version as string) < (day as string);
@@ -119,8 +131,8 @@ function isKnownHere(field: string, { from }: FieldChange, remote: ChangePayload
 }
 
 /**
- * The user's changes that win against the service's version: those of fields that nobody else has changed, those that
- * are later, and all that were made after the service had refused the row's content.
+ * The user's changes that win against the service's version. These are changes of fields that nobody else has changed,
+ * changes that are later than that version, and all changes after the service had refused the row's content.
  */
 export function changesThatStay(
   { since, fields }: RowChanges,
@@ -132,7 +144,10 @@ export function changesThatStay(
   return Object.fromEntries(Object.entries(fields).filter(stays));
 }
 
-/** Rebases changes on the service's version. They then count as later than it, unless the app itself made them. */
+/**
+ * Bases changes on the service's version instead of an older one. They then count as later than that version, unless
+ * the app itself made them.
+ */
 export function changesAgainst(remote: ChangePayload, since: string, fields: FieldChanges, now: string): RowChanges {
   const rebased = Object.entries(fields).map(([field, { at }]) => [
     field,
@@ -141,23 +156,25 @@ export function changesAgainst(remote: ChangePayload, since: string, fields: Fie
   return { since, fields: Object.fromEntries(rebased) };
 }
 
-/** All columns of the changed groups. */
+/** All columns of the changed fields, and of the fields that always change together with them. */
 export function columnsOf(kind: DayEntity, fields: FieldChanges): Set<string> {
   return new Set(GROUPS[kind].filter(([field]) => field in fields).flat());
 }
 
 /**
- * Splits a payload into parts to send, without the unchanged fields. The service has one clock for all fields without a
- * stamp, so fields that were changed earlier go first, each with the clock of its own change.
+ * Splits a payload into parts to send, without the unchanged fields. The service has a single timestamp for all fields
+ * without one of their own. So fields that were changed earlier are sent first, each with the time of its own change.
  */
 export function changedParts(kind: DayEntity, payload: ChangePayload, { since, fields }: RowChanges): ChangePayload[] {
-  // A store that is behind the row can log a later change with an earlier clock, so the latest one counts.
+  // The last change need not have the latest time: it may have been made while the screen showed an older version of
+  // the row. So the latest of all times counts.
   const clock = [payload.updatedDate as string, ...Object.values(fields).map(({ at }) => at)].sort().at(-1)!;
   const last: ChangePayload = { ...payload, updatedDate: clock };
   const earlier = new Map<string, ChangePayload>();
   for (const group of GROUPS[kind]) {
     const change = fields[group[0]];
-    // A change by the app itself only replaces the version known here, so it is sent with that version's clock.
+    // A change by the app itself must only replace the version that this phone knows, so it is sent with that version's
+    // time.
     const at = change?.at === LONG_AGO ? since : change?.at;
     const part = at < clock ? (earlier.get(at) ?? { updatedDate: at }) : null;
     if (part) earlier.set(at, part);

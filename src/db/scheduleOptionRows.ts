@@ -21,7 +21,7 @@ export async function addScheduleOptionToDatabase(option: ScheduleOption): Promi
   await submitWrite(...fullRowInsert('schedule_options', columns));
 }
 
-/** Writes all but the sort key, or with `before` only what has changed since. */
+/** Writes the preset without its sort key, or only the fields that differ from `before` if it is given. */
 export async function updateScheduleOptionInDatabase(option: ScheduleOption, before?: ScheduleOption): Promise<void> {
   const all = ownColumns(option);
   const columns = before ? changedColumns(all, ownColumns(before)) : all;

@@ -7,10 +7,13 @@ export const SCHEMA_VERSION = 54;
 
 const ATTRIBUTION = { ownerId: 'TEXT', authorUserId: 'TEXT', lastEditedByUserId: 'TEXT' };
 
-/** A record and its table have the same fields. Installed apps only get a new column by a new `SCHEMA_VERSION`. */
+/** A record and its table have the same fields. Installed apps only get a new column if `SCHEMA_VERSION` is raised. */
 type Declared<Row> = Record<keyof Row, string>;
 
-/** Every table with the declarations of its columns. Rows are read by column name: migrated files differ in the order. */
+/**
+ * Every table with the declarations of its columns. Rows are read by column name, since migrated files have the columns
+ * in another order.
+ */
 export const TABLES = {
   tasks: {
     id: 'TEXT PRIMARY KEY',
@@ -253,10 +256,12 @@ export const namesNoId = (...references: string[]) =>
 export async function ensureIndexes(connection: SqlConnection): Promise<void> {
   for (const index of [
     'idx_tasks_date ON tasks (dateString)',
-    // After each sync the open tasks are looked up, which are few among years of tasks.
+    // After each sync the open tasks are looked up. They are few among years of tasks, so they have an index of their
+    // own.
     `idx_tasks_open ON tasks (dateString) WHERE ${IS_OPEN_TASK}`,
     `idx_notes_open ON notes (dateString) WHERE ${IS_OPEN_NOTE}`,
-    // Each start looks up these rows, and usually there are none.
+    // Each start looks for rows that refer to a list or preset by an invalid id. Usually there are none, and these
+    // indexes show that without reading the tables.
     `idx_tasks_no_id ON tasks (id) WHERE ${namesNoId('listId', 'scheduleOptionId')}`,
     `idx_notes_no_id ON notes (id) WHERE ${namesNoId('listId')}`,
     `idx_bookmarks_no_id ON bookmarks (id) WHERE ${namesNoId('listId')}`,

@@ -4,7 +4,8 @@ import { keysBetween } from '../lib/sortKeys';
 import type { SqlStatement } from '../platform/sqlite';
 import { fullRowInsert } from './fullRow';
 
-// The rows that a database starts with. They get no entry in the change log: the service has defaults of its own.
+// The rows with which a new database starts. They are not logged for the sync, since the service has defaults of its
+// own.
 
 export const SEEDED_LISTS = [
   { list: 'Work', translationKey: 'work' },

@@ -6,7 +6,7 @@ import { submitWrite } from './queue';
 import type { AppSettings } from './records';
 import { yesNoOrUnset } from './rowConverters';
 
-// One writer for each preference, each setting its own column of the one row.
+// One function for each setting. It writes the setting's column in the only row of the `settings` table.
 
 type Flag = boolean | null | undefined;
 
@@ -58,12 +58,15 @@ export function DBUpdateComposerSlot(side: string, action: string): Promise<void
     : setColumn('composerSlotRight', normalizeSlotAction(action, DEFAULT_SLOT_RIGHT));
 }
 
-/** The field becomes part of the SQL statement, so only known ones pass. */
+/** The field's name becomes part of the SQL statement, so unknown names are ignored. */
 export async function DBUpdateNotifyPref(field: string, on: Flag): Promise<void> {
   if (isNotifyPrefField(field)) await setColumn(field as keyof AppSettings, on ? 1 : 0);
 }
 
-/** Synchronous, because the first texts on the screen need it. Null means the device's language. */
+/**
+ * Reads the database synchronously, because the first texts on the screen need the language. Null means the device's
+ * language.
+ */
 export function getLanguageSetting(): string | null {
   try {
     return getDb().runSync('SELECT language FROM settings WHERE id = 1').rows[0]?.language || null;
@@ -73,7 +76,7 @@ export function getLanguageSetting(): string | null {
   }
 }
 
-/** Null: the user was never asked. */
+/** Whether the user shares diagnostics; null when the user was never asked. */
 export async function DBGetTelemetryEnabled(): Promise<boolean | null> {
   const { rows } = await getDb().run('SELECT telemetryEnabledMobile FROM settings WHERE id = 1');
   return yesNoOrUnset(rows[0]?.telemetryEnabledMobile ?? null);

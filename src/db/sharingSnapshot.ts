@@ -18,7 +18,7 @@ export async function saveSharingSnapshot(snapshot: SharingSnapshot): Promise<vo
   );
 }
 
-/** Null when there is none that can be read. */
+/** The stored snapshot; null when there is none or it cannot be read. */
 export async function loadSharingSnapshot(): Promise<unknown> {
   try {
     const { rows } = await getDb().run('SELECT payload FROM sharing_snapshot WHERE id = 1');

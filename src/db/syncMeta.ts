@@ -2,7 +2,8 @@ import { getDb } from './connection';
 import { getFeedMeta } from './feedStore';
 import type { SyncMeta } from './records';
 
-// The sync engine calls these inside its transactions, so they go to the connection directly.
+// The sync engine calls these functions inside its transactions. So they use the connection directly: waiting for the
+// write queue there would be a deadlock.
 
 export async function getSyncMeta(): Promise<SyncMeta | null> {
   const { rows } = await getDb().run(
@@ -13,13 +14,13 @@ export async function getSyncMeta(): Promise<SyncMeta | null> {
   return { clientId, lastSyncedCursor, initialUploadCompleted: initialUploadCompleted === 1 };
 }
 
-/** Whether an account's data is here, or has been since the last sign-out. */
+/** Whether this phone holds an account's data, or has held any since the last sign-out. */
 export async function holdsAccountData(): Promise<boolean> {
   const meta = await getSyncMeta();
   return !!meta && (meta.initialUploadCompleted || meta.lastSyncedCursor !== null);
 }
 
-/** Null lets the next pull start from the beginning. */
+/** A null cursor makes the next pull start from the beginning. */
 export async function setLastSyncedCursor(cursor: string | null): Promise<void> {
   await getDb().run('UPDATE sync_meta SET lastSyncedCursor = ? WHERE id = 1', [cursor]);
 }
@@ -31,8 +32,8 @@ async function setFlag(key: string, isSet: boolean): Promise<void> {
 const FULL_PULL_DUE = 'fullPullDue';
 
 /**
- * Set from the request for a full pull until it is complete. Only a complete one tells which rows are gone, so an
- * interrupted one starts over, even after a restart.
+ * The flag is set when a full pull is requested, and cleared when the pull is complete. An interrupted one starts over,
+ * even after a restart, since only a complete pull shows which rows the service no longer has.
  */
 export async function setFullPullDue(isDue: boolean): Promise<void> {
   await setFlag(FULL_PULL_DUE, isDue);
@@ -44,7 +45,7 @@ export async function isFullPullDue(): Promise<boolean> {
 
 const PULL_OPEN = 'pullOpen';
 
-/** Records whether the service has more pages after the one that was pulled last. */
+/** Records whether the service has more changes to pull than it has sent so far. */
 export async function setPullOpen(isOpen: boolean): Promise<void> {
   if (isOpen !== (await isPullOpen())) await setFlag(PULL_OPEN, isOpen);
 }
@@ -59,7 +60,10 @@ export async function setInitialUploadCompleted(): Promise<void> {
 
 let isFirstUploadRefused = false;
 
-/** Records that the service has refused the first upload. Until the next attempt, syncs run without it. */
+/**
+ * Records that the service has refused the first upload. Until that upload is tried again, everything else is synced
+ * without it.
+ */
 export function noteFirstUploadRefused(isRefused: boolean): void {
   isFirstUploadRefused = isRefused;
 }

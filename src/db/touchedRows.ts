@@ -6,7 +6,9 @@ import { TABLES, type TableName } from './schema';
 // Tracks which rows were written since the store last read them. Database triggers do this, so that no merge, move or
 // repair can forget it.
 
-/** The tables whose rows the store holds, and the column by which it finds the row. */
+/**
+ * The tables whose rows the store holds. The value is the column under which the store files a row, such as its day.
+ */
 const PLACES = {
   tasks: 'dateString',
   notes: 'dateString',
@@ -20,20 +22,23 @@ const PLACES = {
 
 export type TouchedTable = keyof typeof PLACES;
 
-/** The ids of a table's touched rows, and every place at which the store may still have them. */
+/** The ids of a table's written rows, and every place, such as a day, under which the store may still have them. */
 export interface TouchedRows {
   ids: Set<string>;
   places: Set<string>;
 }
 
 export interface Touched {
-  /** By table; null when every row has to be read again. */
+  /** The written rows by table. Null when every row has to be read again. */
   rows: Map<TouchedTable, TouchedRows> | null;
-  /** Where `forgetTouchedRows` stops: rows touched later have yet to be read. */
+  /**
+   * The number of the last write that `rows` covers. `forgetTouchedRows` stops there, since rows written later have yet
+   * to be read.
+   */
   upTo: number;
 }
 
-/** Beyond this many, reading every row is less work than looking these up. */
+/** After more writes than this, the store reads all rows again, which is less work than looking up the written ones. */
 const MAX_LOOKED_UP = 5000;
 const UNKNOWN = 'unknown';
 
@@ -52,12 +57,12 @@ function triggersOf(table: TouchedTable): SqlStatement[] {
   return [
     trigger('INSERT', `BEGIN ${note('NEW')} END`),
     trigger('DELETE', `BEGIN ${note('OLD')} END`),
-    // A full pull writes every row again, most of them unchanged: these do not count.
+    // A full pull writes every row again, but most of them stay the same. Those are not recorded as written.
     trigger('UPDATE', `WHEN ${all('OLD')} IS NOT ${all('NEW')} BEGIN ${note('OLD')} ${note('NEW')} END`),
   ];
 }
 
-/** Starts the tracking. Call before the store is built. */
+/** Starts to record which rows are written. Call before the store is built. */
 export async function noteTouchedRows(): Promise<void> {
   const db = getDb();
   if (noting === db) return;
@@ -90,7 +95,10 @@ export async function getTouchedRows(): Promise<Touched> {
   return { rows, upTo };
 }
 
-/** Call once the store holds the rows that were read after `getTouchedRows`. */
+/**
+ * Deletes the records that `getTouchedRows` has returned. Call once the store holds the rows that were read because of
+ * them.
+ */
 export async function forgetTouchedRows({ upTo }: Touched): Promise<void> {
   if (upTo) await getDb().run('DELETE FROM touched_rows WHERE seq <= ?', [upTo]);
 }

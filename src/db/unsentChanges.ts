@@ -9,22 +9,22 @@ interface LoggedChange {
   operation: string;
   /** Null for a change that may concern the whole row. */
   changed: RowChanges | null;
-  /** The row's clock after the change. */
+  /** The row's `updatedDate` after the change. */
   clock: string;
 }
 
 const field = (name: string) => `CASE WHEN json_valid(payload) THEN json_extract(payload, '$.${name}') END`;
 
 /**
- * Finishing a row also sends its day. That is dropped once the row is open again: each device moves it to today by
- * itself, and the old day must not move it if somebody else finishes it. It is also dropped when the screen was behind
- * a pull, and the row has stayed on the later day that others had given it.
+ * When a row is finished, its day is logged as well. The day is removed from the log again if the row has been
+ * reopened, since each device moves open rows to today by itself. It is also removed if others had moved the row to a
+ * later day that the screen did not show yet: their day stays.
  */
 function forgetFinishedDay(changed: RowChanges | null, day: unknown): void {
   if (changed?.fields.dateString?.from.every((was) => was === day)) delete changed.fields.dateString;
 }
 
-/** A row's unsent changes, oldest first. `sentIds` adds those whose answer is just being processed. */
+/** A row's unsent changes, oldest first. `sentIds` adds the pushed changes whose answer is being processed. */
 export async function readUnsentChanges(
   kind: DayEntity,
   id: string,
@@ -42,13 +42,16 @@ export async function readUnsentChanges(
   const today = getTodayString();
   return rows.map(({ operation, changed: json, clock, day, storedDay }) => {
     const changed: RowChanges | null = JSON.parse(json ?? 'null');
-    // Only others can have moved the row to a future day: no device does so by itself.
+    // Devices by themselves move rows to today at most. So somebody else has moved this row to its future day.
     if (isOpen || (storedDay > day && storedDay > today)) forgetFinishedDay(changed, day);
     return { operation, changed, clock };
   });
 }
 
-/** The latest clock need not be the last: a store that is behind the row can log a later change with an earlier one. */
+/**
+ * The last change need not have the latest time: it may have been made while the screen showed an older version of the
+ * row.
+ */
 export const latestClock = (logged: readonly LoggedChange[]): string | undefined =>
   logged
     .flatMap(({ clock }) => clock ?? [])
@@ -63,13 +66,14 @@ export function changesToSend(logged: readonly LoggedChange[]): RowChanges | nul
 }
 
 /**
- * The user's unsent changes of a row that the service has, too. Null when the log does not tell them, so that the later
- * row wins as a whole. An insert counts as no change: the service has the row, so only its answer was lost.
+ * The user's unsent changes of a row that the service has as well. Null when the log does not show which fields were
+ * changed: the later version of the row then wins as a whole. An insert counts as no change, since the service has the
+ * row and only its answer was lost.
  */
 export function changesToKeep(logged: readonly LoggedChange[]): RowChanges | null {
   let changes: RowChanges | null = null;
   for (const { operation, changed, clock } of logged) {
-    // Changes from before a delete count: the row can come back, by an undo or because the service keeps it.
+    // Changes made before a delete are kept: the row can come back, by an undo or because the service keeps it.
     if (operation === 'delete') continue;
     if (!changed && operation !== 'insert') return null;
     const change = changed ?? { since: clock, fields: {} };
@@ -82,8 +86,8 @@ const TEXT: Record<DayEntity, string> = { task: 'text', note: 'title', bookmark:
 const toldText = (id: string) => `toldText:${id}`;
 
 /**
- * Drops the unsent changes of a row that others have deleted, or whose changes the service has refused. The text that
- * the others have is remembered, so that the user's next edit is known to replace it, too.
+ * Drops the unsent changes of a row that others have deleted, or whose changes the service has refused. Remembers the
+ * text that the others have, so that the user's next edit is recognised as a change of that text.
  */
 export async function forgetUnsent(entityType: string, id: string): Promise<void> {
   const { rows } = await getDb().run(
@@ -105,7 +109,7 @@ export async function joinToldText(kind: DayEntity, id: string, { fields }: RowC
   if (told) fields[TEXT[kind]]?.from.push(JSON.parse(told));
 }
 
-/** Call once the service has sent the row again. */
+/** Deletes the text that `forgetUnsent` has remembered. Call once the service has sent the row again. */
 export async function forgetToldText(id: string): Promise<void> {
   await getDb().run('DELETE FROM feed_meta WHERE key = ?', [toldText(id)]);
 }

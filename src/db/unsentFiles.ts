@@ -12,14 +12,17 @@ const OWNERS: Record<DayEntity, string> = {
   bookmark: 'SELECT NULL WHERE FALSE',
 };
 
-/** A query for the ids of the rows with such files. */
+/** A query for the ids of the rows that have files which exist only on this phone. */
 export const ownersOfUnsentFiles = (kind: DayEntity) => OWNERS[kind];
 
 export async function holdsUnsentFiles(kind: DayEntity, id: string): Promise<boolean> {
   return (await getDb().run(`SELECT 1 WHERE ? IN (${OWNERS[kind]})`, [id])).rows.length > 0;
 }
 
-/** Moves the files to another row and resets their upload, so that they are sent even if it was refused before. */
+/**
+ * Moves a row's files that exist only on this phone to another row. Their upload starts anew, even if it was refused
+ * before.
+ */
 export async function moveUnsentFiles(kind: DayEntity, from: string, to: string): Promise<void> {
   if (kind === 'task')
     await getDb().run(

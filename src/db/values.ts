@@ -2,12 +2,21 @@ import { getCurrentDateTimeString, getTodayString } from '../lib/dates';
 
 // Rules for stored values that several readers and writers share.
 
-/** A stamp that loses against all others, for changes by the app itself and rows that await the service's version. */
+/**
+ * A timestamp that loses against all others. It marks changes by the app itself, and rows that the service's version is
+ * to replace.
+ */
 export const LONG_AGO = '1970-01-01T00:00:00.000Z';
 
-/** Other texts are refused: JavaScript engines parse them differently, and some find a date in nearly any text. */
+/**
+ * How a timestamp must begin. Other texts are refused, since JavaScript engines parse them differently, and some find a
+ * date in nearly any text.
+ */
 const STARTS_WITH_DATE = /^([+-]\d{2})?\d{4}-\d{2}/;
-/** Without a limit a text of any length could pass: some engines ignore a remark in brackets after the time. */
+/**
+ * The longest text that is read as a timestamp. Some engines ignore a remark in brackets after the time, so without a
+ * limit a text of any length could pass.
+ */
 const LONGEST_TIME = 40;
 const HAS_ZONE = /z|[+-]\d{2}:?\d{2}$/i;
 
@@ -30,21 +39,24 @@ export function toIsoUtc(value: unknown): string | null {
 const LAST_INSTANT = 8.64e15;
 
 /**
- * The stamp for changing a value whose last change is stamped `before`: `now`, or right after `before` if that lies
- * ahead (clock skew). The later stamp wins everywhere, so with an earlier one the next sync would undo the change.
+ * The timestamp for changing a value that was last changed at `before`: `now`, or right after `before` if this phone's
+ * clock is behind. The later timestamp wins everywhere, so with an earlier one the next sync would undo the change.
  */
 export function stampAfter(before: unknown, now = getCurrentDateTimeString()): string {
   const earlier = parseUtcMillis(before);
   return earlier > Date.parse(now) ? new Date(Math.min(earlier + 1, LAST_INSTANT)).toISOString() : now;
 }
 
-/** The row's own clock if it is later than the service's, otherwise the instant right after the service's. */
+/** `own` if it is later than the service's timestamp, otherwise the instant right after the service's. */
 export function stampPast(remote: unknown, own: string): string {
   const earlier = parseUtcMillis(remote);
   return earlier >= parseUtcMillis(own) ? new Date(Math.min(earlier + 1, LAST_INSTANT)).toISOString() : own;
 }
 
-/** Ties go to the service, whose order is the same for all devices. An unreadable stamp loses against it too. */
+/**
+ * If both timestamps are equal, the service's value wins, since all devices get the same one. It also wins if a
+ * timestamp is unreadable.
+ */
 export function remoteFieldWins(remoteStamp: unknown, localStamp: unknown): boolean {
   if (!localStamp) return true;
   if (!remoteStamp) return false;
@@ -53,7 +65,7 @@ export function remoteFieldWins(remoteStamp: unknown, localStamp: unknown): bool
 
 const DEFAULT_LIST_COLOR = '#7BA5FF';
 
-/** Other clients send the colours of their palette in a notation that this one cannot draw. */
+/** Other clients send the colours of their palette in OKLCH notation, which this client cannot draw. */
 const HEX_BY_OKLCH: Record<string, string> = {
   'oklch(67% 0.22 25)': '#FF484A',
   'oklch(76% 0.17 65)': '#F99603',
@@ -76,7 +88,10 @@ export function sanitizeListColor<Value>(value: Value): Value | string {
   return HEX_BY_OKLCH[text.replace(/\s+/g, ' ')] ?? DEFAULT_LIST_COLOR;
 }
 
-/** The day from which a task without a first due day counts: its creation, unless it is planned for later. */
+/**
+ * The first due day of a task that has none yet: the day of its creation, or its planned day if that is in the future.
+ * The days for which a task is carried over are counted from here.
+ */
 export function seedFirstDueDate(dateString: unknown, createdDate: unknown): string | null {
   const dueDay = typeof dateString === 'string' && dateString ? dateString : null;
   const createdDay = typeof createdDate === 'string' && createdDate ? createdDate.slice(0, 10) : null;

@@ -16,7 +16,10 @@ async function executeInOrder(connection: SqlConnection, statements: readonly Sq
   for (const statement of statements) await connection.run(...statement);
 }
 
-/** Settings that come from the account, or that refer to a wiped list. All others stay as the user has chosen them. */
+/**
+ * Settings that the wipe replaces, since they come from the account or refer to a deleted list. All others stay as the
+ * user has chosen them.
+ */
 const REPLACED_SETTINGS = new Set([
   'id',
   'dailyNotificationUuid',
@@ -40,8 +43,8 @@ async function keepSettings(wipe: () => Promise<void>): Promise<void> {
 }
 
 /**
- * Rows that were deleted before the wipe may still be readable in the file's free space. A failure does no other harm:
- * what the wipe itself deleted has been overwritten.
+ * Rows that were deleted before the wipe may still be readable in the file's free space, which is removed here. A
+ * failure does no other harm: what the wipe itself deleted has been overwritten.
  */
 async function clearFreeSpace(): Promise<void> {
   try {
@@ -54,7 +57,7 @@ async function clearFreeSpace(): Promise<void> {
 async function wipeLocalRows(reseedDefaults: boolean): Promise<void> {
   const db = getDb();
   for (const table of TABLE_NAMES) {
-    // The file keeps its version.
+    // The table `meta` stays, since it holds the version of the file's schema.
     if (table !== 'meta') await db.run(`DELETE FROM ${table}`);
   }
   await executeInOrder(db, installationSeeds({ hasCompletedOnboarding: true }));
@@ -64,13 +67,14 @@ async function wipeLocalRows(reseedDefaults: boolean): Promise<void> {
 }
 
 /**
- * Empties the database for the data of the account that its user has just signed in to. As after any wipe, writes are
- * dropped until the store has been reloaded.
+ * Empties the database after a sign-in, to make room for the account's data. As after any wipe, writes are dropped
+ * until the store has been reloaded.
  */
 export async function clearLocalDataForAccount(accountId: string): Promise<void> {
   await withWipeTransaction(async () => {
     await keepSettings(() => wipeLocalRows(false));
-    // In the same transaction: a start in between would take the emptied phone for one that has never met the account.
+    // Written in the same transaction as the wipe. If the app was closed in between, the next start would treat the
+    // emptied phone as one that has never synced with the account.
     await setInitialUploadCompleted();
     await getDb().run(...emptiedPhoneMeets(accountId));
   });
@@ -78,8 +82,8 @@ export async function clearLocalDataForAccount(accountId: string): Promise<void>
 }
 
 /**
- * Empties the database for the next user, all or nothing. From then on the writes of the store's old state are dropped,
- * until the caller has reloaded the store and called `acceptWrites`.
+ * Empties the database for the next user, all or nothing. Later writes from the store's old state are dropped, until
+ * the caller has reloaded the store and called `acceptWrites`.
  */
 export async function clearLocalDataOnLogout({ reseedDefaults = true }: WipeOptions = {}): Promise<void> {
   await withWipeTransaction(() => wipeLocalRows(reseedDefaults));

@@ -91,7 +91,7 @@ function Question({ onAnswer }: { onAnswer(consent: boolean): void }) {
     device()
       .links.open(PRIVACY_POLICY_URL)
       .catch(() => {
-        // Without the policy the question can still be answered.
+        // If the policy cannot be opened, the question can still be answered.
       });
   };
   return (

@@ -1,6 +1,6 @@
 import type { RootState } from '../store/state';
 
-/** The moment must stay quiet for this long before the question is asked. */
+/** The question is shown once all its conditions have been met for this long without a break. */
 export const PROMPT_SETTLE_MS = 600;
 export const PRIVACY_POLICY_URL = 'https://tolvo.app/privacy';
 
@@ -16,7 +16,7 @@ export interface PromptInputs {
 
 const isUnset = (stored: boolean | null | undefined) => stored == null;
 
-/** All conditions except those on the current screen and on an open session. */
+/** All conditions for the question except two: the home screen must be in front, and the composer closed. */
 const mayAsk = (inputs: Omit<PromptInputs, 'homeFocused' | 'sessionLive'>) =>
   isUnset(inputs.stored) &&
   inputs.isAuthenticated &&
@@ -38,7 +38,7 @@ export function promptInputsOf({ settings, auth, nonPersistent }: RootState) {
   };
 }
 
-/** An open composer holds the question back. */
+/** Whether the question has to wait because the composer is open. */
 export function selectSessionHoldsDiagnostics(state: RootState): boolean {
   return mayAsk(promptInputsOf(state)) && state.nonPersistent.composerMenuVisible;
 }

@@ -1,13 +1,13 @@
 import { device } from '../platform/device';
 import { flushTelemetryNow } from './telemetryUploader';
 
-/** Uploads the crash reports of earlier processes at once. */
+/** Uploads the crash reports that earlier runs of the app have left. */
 export async function drainNativeCrashes(): Promise<void> {
   try {
     const crashes = JSON.parse(device().telemetry.drainCrashes());
     if (Array.isArray(crashes) && crashes.length) await flushTelemetryNow();
   } catch {
-    // The reports are queued or still stored, so a later pass sends them.
+    // The reports stay stored on the device, so a later upload sends them.
   }
 }
 
@@ -15,6 +15,6 @@ export async function drainNativeBlobs(): Promise<void> {
   try {
     device().telemetry.drainBlobs();
   } catch {
-    // Nothing depends on the result.
+    // A failure is ignored, since nothing depends on the result.
   }
 }

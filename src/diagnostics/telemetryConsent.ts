@@ -20,7 +20,7 @@ function native(call: (store: NativeTelemetry) => void): void {
   try {
     call(device().telemetry);
   } catch {
-    // The other parts of diagnostics still work.
+    // If this call fails, the other parts of diagnostics still work.
   }
 }
 
@@ -49,7 +49,7 @@ async function start(): Promise<void> {
   launchRecorded = true;
   telemetry.track('app.launch', { trigger: 'cold_start' });
   flushTelemetryNow().catch(() => {
-    // The next pass sends the event.
+    // The event stays queued, and the next upload sends it.
   });
 }
 
@@ -57,7 +57,7 @@ function revoke(): void {
   running = false;
   telemetry.setEnabled(false);
   stopTelemetryUploader();
-  // Records that are still buffered here would otherwise reach the native store after the purge.
+  // The buffer is emptied first: its records would otherwise reach the native store after the purge.
   telemetry.flush();
   native((store) => store.purge());
 }
@@ -68,19 +68,19 @@ async function reconcile(given: boolean | undefined): Promise<void> {
 }
 
 /**
- * Starts or stops diagnostics by the user's answer. An answer that was just given is passed as `consent`, so that
- * nothing waits for its row to be written. Passes run one after another; the promise never rejects.
+ * Starts or stops diagnostics according to the user's answer. An answer that was just given is passed as `consent`,
+ * since it may not be stored yet. Calls run one after another, and the promise never rejects.
  */
 export function reconcileTelemetryConsent(options?: { consent: boolean }): Promise<void> {
   passes = passes
     .then(() => reconcile(options?.consent))
     .catch(() => {
-      // The next pass tries again.
+      // The next call tries again to start or stop diagnostics.
     });
   return passes;
 }
 
-/** Stops recording at once; what is queued stays for the user's next sign-in. */
+/** Stops recording at once. Records that are still queued stay for the user's next sign-in. */
 export function pauseTelemetryForSignOut(): void {
   running = false;
   telemetry.setEnabled(false);

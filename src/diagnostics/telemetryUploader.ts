@@ -17,7 +17,7 @@ let inFlight = false;
 let failures = 0;
 let lastFailureAt = 0;
 
-/** Null when nothing waits. */
+/** The next queued records to upload; null when there are none. */
 function drainBatch(): DrainedRecord[] | null {
   try {
     const records = JSON.parse(device().telemetry.drain(BATCH_SIZE));
@@ -54,7 +54,8 @@ async function uploadAll(): Promise<void> {
       });
     } catch (error) {
       const status = Number((error as { status?: unknown })?.status) || 0;
-      // A batch that the service calls invalid will never be accepted. After any other failure it may be later.
+      // A batch that the service refuses as invalid will never be accepted, so it is dropped. After any other failure
+      // it is sent again later.
       if (status >= 400 && status < 500) settle((all) => store.markUploaded(all), ids);
       else {
         settle((all) => store.bumpAttempts(all), ids);
@@ -64,12 +65,14 @@ async function uploadAll(): Promise<void> {
       return;
     }
     failures = 0;
-    // Records that cannot be marked as uploaded would be drained and sent again without end.
+    // If records cannot be marked as uploaded, the upload ends here: it would send them again without end.
     if (!settle((all) => store.markUploaded(all), ids)) return;
   }
 }
 
-/** Uploads all waiting records. Returns at once while another pass runs, or during the back-off after a failure. */
+/**
+ * Uploads all waiting records. Returns at once while another upload is running, or during the back-off after a failure.
+ */
 export async function flushTelemetryNow(): Promise<void> {
   if (inFlight) return;
   if (failures && Date.now() - lastFailureAt < BACK_OFF_MS[Math.min(failures, BACK_OFF_MS.length) - 1]) return;
@@ -82,7 +85,7 @@ export async function flushTelemetryNow(): Promise<void> {
 }
 
 const ignoreFailure = () => {
-  // The records stay queued; the next pass sends them.
+  // The records stay queued, and the next upload sends them.
 };
 
 async function flushInBackground(): Promise<void> {

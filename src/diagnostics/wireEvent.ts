@@ -1,4 +1,7 @@
-/** A larger event is cut down rather than refused: its name and time still count. */
+/**
+ * The size above which an event is shortened before it is sent. It is not dropped, since its name and time are still
+ * useful.
+ */
 export const WIRE_MAX_EVENT_BYTES = 16 * 1024;
 
 export interface DrainedRecord {
@@ -21,12 +24,15 @@ function readPayload(text: string): Record<string, unknown> {
     const payload = JSON.parse(text);
     return payload && typeof payload === 'object' ? payload : {};
   } catch {
-    // The event itself still tells that something happened.
+    // An unreadable payload is left out: the event itself still shows that something happened.
     return {};
   }
 }
 
-/** An upper bound, since one UTF-16 code unit takes at most three bytes in UTF-8. */
+/**
+ * Whether a value may be too large to send. This is an estimate from above: one UTF-16 code unit takes at most three
+ * bytes in UTF-8.
+ */
 const mayExceed = (value: unknown, maxBytes: number) => JSON.stringify(value).length * 3 > maxBytes;
 
 export function prepareWireEvent(record: DrainedRecord, { clientId, sessionId, maxBytes }: WireOptions) {
@@ -34,7 +40,7 @@ export function prepareWireEvent(record: DrainedRecord, { clientId, sessionId, m
   const event = { type: record.type, name: record.name, timestamp: record.timestamp, clientId, sessionId, payload };
   if (!mayExceed(event, maxBytes)) return event;
 
-  // The breadcrumbs go first: the error itself is worth more than the steps before it.
+  // The breadcrumbs are dropped first: the error itself is worth more than the user's steps that led to it.
   const { breadcrumbs: _breadcrumbs, stack, ...rest } = payload;
   const shorter = { ...event, payload: { ...rest, stack: String(stack ?? '').slice(0, 2000), truncated: true } };
   return mayExceed(shorter, maxBytes) ? { ...event, payload: { truncated: true } } : shorter;

@@ -1,4 +1,5 @@
-// Calendar days. A day key names the device's local day; a local date stands for the day it falls on.
+// Calendar days. A day key, such as "2026-01-04", names a day in the device's time zone. A `Date` stands for the local
+// day on which it falls.
 
 /** The current instant as timestamp text: ISO 8601 in UTC with milliseconds and "Z". */
 export function getCurrentDateTimeString(): string {
@@ -9,7 +10,7 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 const DAY_KEY = /^(\d{4})-(\d{2})-(\d{2})$/;
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-/** The day key of a moment's local calendar day. */
+/** The day key of the local day on which a date falls. */
 export function toMarkingFormat(date: Date): string {
   return `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
@@ -37,7 +38,7 @@ export function generateDay(dateString: string, days: number): string {
   return toMarkingFormat(addDays(fromMarkingFormat(dateString), days));
 }
 
-/** Keeps the time of day, also across a change of the clocks. */
+/** The date `days` days later, at the same time of day, even if the clocks are changed in between. */
 export function addDays(date: Date, days: number): Date {
   const moved = new Date(date);
   moved.setDate(date.getDate() + days);
@@ -59,14 +60,14 @@ export function daysBetween(from: Date, to: Date): number {
   return (utcDay(to) - utcDay(from)) / DAY_MS;
 }
 
-/** The same for two day keys. */
+/** Whole calendar days from the first day key to the second, negative when the second is earlier. */
 export function daysFrom(from: string, to: string): number {
   return daysBetween(fromMarkingFormat(from), fromMarkingFormat(to));
 }
 
 /**
- * A date's local day as midnight in UTC, where every day has 24 hours. Formats are cached and keep the time zone in
- * which they were made, so a format in UTC writes the right day even after the phone has changed its time zone.
+ * A date's local day as midnight in UTC, where every day has 24 hours. `Intl` formats are cached and keep the time zone
+ * in which they were made. A format in UTC writes the right day even after the phone has changed its time zone.
  */
 export const utcDay = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
 
@@ -112,7 +113,9 @@ export function monthPageDays(date: Date, firstDayOfWeek: number): Date[] {
 
 let language = 'en';
 
-/** Sets the language of day and month names. For one that the device does not support, its default is used. */
+/**
+ * Sets the language of day and month names. If the device does not support it, the device's default language is used.
+ */
 export function setDateLocale(code: string): void {
   language = code;
 }
@@ -148,7 +151,10 @@ const monthDay = byLanguage((locale) => {
   return new Intl.DateTimeFormat(locale, { month, day: 'numeric', timeZone: 'UTC' });
 });
 
-/** The language setting may come from another device: an invalid language tag must not stop the start. */
+/**
+ * The language setting may come from another device. An invalid language tag is replaced by English, so that the app
+ * can still start.
+ */
 function readableLocale(code: string): string {
   try {
     return Intl.getCanonicalLocales(code)[0] ?? 'en';
@@ -172,7 +178,7 @@ export function getWeekDayAbbrs(firstDayOfWeek: number): string[] {
   return shortWeekdays().map((_, column, names) => names[(firstDayOfWeek + column) % 7]);
 }
 
-/** The month's name as it stands alone. */
+/** The month's name, in the form for use without a day. */
 export function getMonthName(date: Date): string {
   return months()[date.getMonth()];
 }

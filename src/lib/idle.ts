@@ -11,13 +11,16 @@ const {
   cancelIdleCallback?(handle: number): void;
 };
 
-/** While something moves, the idle time is at most the rest of a frame, which is less than this. */
+/**
+ * Idle time longer than this means that nothing moves on the screen. During an animation, it is at most the rest of a
+ * frame.
+ */
 const MOVING_MS = 20;
 
 interface Wait {
-  /** Milliseconds before the first check. */
+  /** Milliseconds to wait before checking for the first time whether the screen is still. */
   after?: number;
-  /** Milliseconds after which the work runs in any case. */
+  /** Milliseconds after which the work runs even if something still moves. */
   within?: number;
 }
 

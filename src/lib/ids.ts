@@ -19,7 +19,7 @@ export function isUuidV4(value: unknown): value is string {
 
 const hex = (length: number) => '[0-9a-fA-F]'.repeat(length);
 
-/** The same form for the database's GLOB. */
+/** The ids that the service accepts, as a pattern for SQLite's GLOB operator. */
 export const SERVICE_ID_GLOB = `${hex(8)}-${hex(4)}-[1-5]${hex(3)}-[89abAB]${hex(3)}-${hex(12)}`;
 
 /** The ids of note attachments are made in this namespace, on every device and on the service alike. */

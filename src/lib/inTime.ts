@@ -1,10 +1,10 @@
-/** The `code` of the error for an answer that has not come in time. */
+/** The `code` of the error with which `inTime` rejects when the device has not answered in time. */
 export const NO_ANSWER = 'NO_ANSWER';
 const PATIENCE_SECONDS = 10;
 
 /**
- * Adds a timeout to a request to the device, since some devices never answer. Time in which the phone sleeps does not
- * count, because the answer is held up as well.
+ * Adds a timeout to a request to the device, since some devices never answer. Time during which the phone sleeps does
+ * not count, because the answer is delayed as well.
  */
 export function inTime<Answer>(asked: Promise<Answer>, seconds = PATIENCE_SECONDS): Promise<Answer> {
   return new Promise((resolve, reject) => {

@@ -8,7 +8,10 @@ export function keyed<Value>(entries: Iterable<readonly [string, Value]> = []): 
   return table;
 }
 
-/** Whether an id is also the name of an inherited property of plain objects, such as those that the UI thread reads. */
+/**
+ * Whether an id is also the name of a property that all plain objects inherit, such as "constructor". Looking up such
+ * an id in a plain object would find that property.
+ */
 export const isReservedKey = (id: string) => id in Object.prototype;
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>

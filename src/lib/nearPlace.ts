@@ -1,2 +1,5 @@
-/** Closer than this many points to its resting place, a moving element is touched where it is seen. */
+/**
+ * A moving element that is less than this many points from its resting place counts as arrived. Touches then hit it
+ * where it is drawn.
+ */
 export const NEAR_PLACE = 8;

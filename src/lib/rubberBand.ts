@@ -7,7 +7,7 @@ export function rubberBand(overshoot: number, dimension: number): number {
   return (1 - 1 / ((overshoot * RUBBER_BAND_K) / dimension + 1)) * dimension;
 }
 
-/** The band's rate of change, by which a finger's velocity is scaled at release. */
+/** The slope of `rubberBand` at this point. When the finger lifts, its velocity is multiplied by it. */
 export function rubberBandSlope(overshoot: number, dimension: number): number {
   'worklet';
   if (overshoot < 0) return 1;

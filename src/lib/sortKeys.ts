@@ -7,13 +7,17 @@ export function compareText(a: string | null | undefined, b: string | null | und
   return left < right ? -1 : left > right ? 1 : 0;
 }
 
-/** The generator reads any other character as "0", and the keys that it makes beside such a key sort elsewhere. */
+/**
+ * The characters of a sort key. The key generator reads any other character as "0", so new keys next to such a key
+ * would end up in the wrong place.
+ */
 const SIGNS = /^[\dA-Za-z]+$/;
 
 /** A key between two others; null is an open end. Throws when a key is invalid or the two are equal or out of order. */
 export function keyBetween(before: string | null, after: string | null): string {
   for (const key of [before, after]) if (key !== null && !SIGNS.test(key)) throw new Error(`Not a sort key: ${key}`);
-  // The generator only notices this for keys that start alike. For others it returns a key that is not between them.
+  // The key generator only notices a wrong order for keys that start alike. For others it returns a key that is not
+  // between them.
   if (before !== null && after !== null && before >= after)
     throw new Error(`Sort keys out of order: ${before}, ${after}`);
   return generateKeyBetween(before, after);
@@ -24,7 +28,7 @@ export function keysBetween(before: string | null, after: string | null, count: 
   return generateNKeysBetween(before, after, count);
 }
 
-/** Whether another key can be made after this one. */
+/** Whether a value is a sort key after which another key can be made. */
 export function isValidSortKey(key: unknown): key is string {
   if (typeof key !== 'string') return false;
   try {

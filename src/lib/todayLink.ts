@@ -4,12 +4,12 @@ function decoded(text: string): string | null {
   try {
     return decodeURIComponent(text) || null;
   } catch {
-    // A broken escape names no list.
+    // A list id with a broken URL escape is ignored.
     return null;
   }
 }
 
-/** The list that a link to today asks for; null when the link is another one. */
+/** Reads a link to today, which can name a list. Null for any other link. */
 export function parseTodayLink(url: unknown): { listId: string | null } | null {
   if (typeof url !== 'string') return null;
   const queryAt = url.indexOf('?');

@@ -3,7 +3,10 @@
 const MIN_LENGTH = 3;
 const MAX_LENGTH = 30;
 
-/** Compared with the canonical form, so that adding a dot or an underscore does not make a reserved name valid. */
+/**
+ * Reserved usernames. A new name is compared in its canonical form, so adding a dot or an underscore to a reserved name
+ * does not make it valid.
+ */
 const RESERVED = new Set(
   `admin administrator support help helpdesk tolvo system root api www mail settings setting login signin signup
   register account accounts billing payment security abuse moderator mod staff official team me you null undefined none
@@ -19,7 +22,7 @@ const ERROR_KEYS = {
   BAD_EDGES: 'profile.username.errors.badEdges',
   CONSECUTIVE_SEPARATORS: 'profile.username.errors.consecutiveSeparators',
   RESERVED: 'profile.username.errors.reserved',
-  /** Only the service reports this one. */
+  /** Only the service can tell that a username is taken. */
   TAKEN: 'profile.username.errors.taken',
 } as const;
 
@@ -43,7 +46,7 @@ function errorIn(text: string): UsernameError | null {
   return RESERVED.has(canonical) || RESERVED_FORM.test(canonical) ? 'RESERVED' : null;
 }
 
-/** Callers trim the text themselves before they send it. */
+/** Ignores spaces around the username, so callers must trim it themselves before they send it. */
 export function validateUsername(text: string): UsernameResult {
   const code = errorIn(text);
   return code ? { ok: false, code } : { ok: true };

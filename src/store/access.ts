@@ -11,7 +11,10 @@ export function provideStore(built: TolvoStore, heldView: TolvoStore): void {
   view = heldView;
 }
 
-/** The live state, even while a hold keeps the screens on an earlier one. An empty record before the store exists. */
+/**
+ * The live state, even while the screens still show an earlier one (see `heldView`). An empty record if there is no
+ * store yet.
+ */
 export function getState(): RootState {
   if (!store) {
     console.error('Store not ready yet');
@@ -29,12 +32,12 @@ export function getStore(): TolvoStore | undefined {
   return store;
 }
 
-/** Undefined when there is no store yet, and when the viewer gate refused the action. */
+/** Undefined if there is no store yet, or if the viewer gate refused the action because the user may not do it. */
 export function dispatch<Action extends UnknownAction>(action: Action): Action | undefined {
   return getStore()?.dispatch(action);
 }
 
-/** The store as screens read it. While a session starts or ends, it can keep showing the state from before. */
+/** The store as screens read it. While the composer opens or closes, it can still show the state from before. */
 export function getStoreView(): TolvoStore | undefined {
   if (!view) {
     console.error('[getStoreView] Store not ready yet');

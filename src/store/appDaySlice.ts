@@ -2,11 +2,11 @@ import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { getTodayString } from '../lib/dates';
 
 export interface AppDayState {
-  /** The day on which the rollover last moved a task forward. */
+  /** The last day on which unfinished tasks were moved to today. */
   lastTolvoDate: string | null;
   /** The day that the interface treats as today. */
   todayDate: string;
-  /** The day that pager and calendar show. */
+  /** The day that the pager and the calendar show. */
   selectedDate: string;
   lastDailyMessageDate: string | null;
 }

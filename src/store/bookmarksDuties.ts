@@ -31,7 +31,7 @@ const writing = (
 
     const old = operation === 'update' ? bookmarkBefore(before, payload) : undefined;
     void write(bookmark, old);
-    // The payload of a restored bookmark is the record from before its deletion.
+    // When a bookmark is restored, the action's payload is the bookmark as it was before its deletion.
     logBookmarkChange(operation, bookmark.id, updatePayload('bookmark', bookmark, old ?? payload));
   },
   sends: 'push',

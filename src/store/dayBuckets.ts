@@ -20,7 +20,7 @@ export interface ListRows {
   ids: readonly string[];
 }
 
-/** The day's rows; a day that has none gets an empty bucket, which stays. */
+/** The rows of a day. If the day is not in the store yet, it is added without rows. */
 export function bucketOf<R>(buckets: DayBuckets<R>, dateString: string): R[] {
   buckets[dateString] ??= [];
   return buckets[dateString];
@@ -48,7 +48,10 @@ export function takeRows<R extends Row>(buckets: DayBuckets<R>, refs: readonly R
   for (const [day, ids] of gone) if (plain[day]) buckets[day] = plain[day].filter(({ id }) => !ids.has(id));
 }
 
-/** Two phones can create the same key. Comparing the ids as well gives both the same order. */
+/**
+ * Sorts rows by their sort key. Two phones can create the same key, so the ids are compared as well: both phones then
+ * show the same order.
+ */
 export function bySortKey(a: Row, b: Row): number {
   return compareText(a.sortKey, b.sortKey) || compareText(a.id, b.id);
 }
@@ -59,7 +62,7 @@ const usableKeys = (rows: readonly Row[]) =>
     .filter(isValidSortKey)
     .sort(compareText);
 
-/** A key before every row's; rows without a usable key do not count. */
+/** A sort key that comes before those of all rows. Rows without a valid key are ignored. */
 export function keyBeforeAll(rows: readonly Row[]): string {
   return keyBetween(null, usableKeys(rows)[0] ?? null);
 }
@@ -106,7 +109,10 @@ export function plainRows<R>(buckets: DayBuckets<R>): DayBuckets<R> {
   return isDraft(buckets) ? (original(buckets as object) as DayBuckets<R>) : buckets;
 }
 
-/** Replaces each day's rows by what `change` returns. A day that gets the same rows keeps its array. */
+/**
+ * Replaces each day's rows by what `change` returns. A day that gets the same rows keeps its array, so that its
+ * selectors see no change.
+ */
 function changeDays<R>(buckets: DayBuckets<R>, change: (bucket: R[]) => R[]): void {
   const plain = plainRows(buckets);
   for (const day of Object.keys(plain)) {

@@ -2,12 +2,12 @@ import type { PayloadOf, Plan, SliceActions } from './plans';
 import type { Rights } from './rights';
 
 /**
- * What is sent after an action: a push of the change log, the user's own list preferences, or nothing. With "waits" the
- * log entry leaves with the next push, whatever starts that.
+ * What is sent after an action: the change log (`push`), the user's own list preferences, or nothing. With `waits` the
+ * action starts no push by itself, and its log entry goes with the next one.
  */
 export type Sends = 'push' | 'listPrefs' | 'waits' | 'nothing';
 
-/** What an action does beyond the memory of its slice. */
+/** What an action does besides changing its slice of the store. */
 export interface Duty<Payload = any> {
   /** Who may dispatch the action. The viewer gate checks this before the reducer runs. */
   rights: Rights<Payload>;
@@ -15,7 +15,7 @@ export interface Duty<Payload = any> {
   sends: Sends | ((payload: Payload) => Sends);
 }
 
-/** For an action that changes nothing but memory. */
+/** Marks an action that only changes the store, without writing or sending anything. */
 export const MEMORY_ONLY = null;
 
 export type Duties = ReadonlyMap<string, Duty>;

@@ -28,7 +28,7 @@ export function countGesture(name: string | null | undefined): void {
   if (name) telemetry.count(name);
 }
 
-/** Null for the empty slot and for anything that is no slot action. */
+/** The name of the usage counter for a quick button's action; null for an empty button and for unknown actions. */
 export function quickActionCounter(action: string): string | null {
   return action !== SLOT_NONE && (SLOT_ACTIONS as readonly string[]).includes(action)
     ? `gesture.quick_action.${action}`

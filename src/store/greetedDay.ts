@@ -1,7 +1,10 @@
 import { getFeedMeta, setFeedMeta } from '../db/feedStore';
 import { isDayKey } from '../lib/dates';
 
-/** The key under which the last greeted day is kept, so that the greeting comes once a day across restarts. */
+/**
+ * The key under which the day of the last greeting is stored, so that the user is greeted only once a day, even after a
+ * restart.
+ */
 const GREETED_DAY = 'greetedDay';
 
 export async function loadGreetedDay(): Promise<string | null> {

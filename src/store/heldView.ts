@@ -46,7 +46,7 @@ export function heldStoreView(store: TolvoStore): TolvoStore {
     if (!hold) {
       if (store.getState() !== told) tellSubscribers();
     }
-    // What comes from outside the session must show at once.
+    // A change that does not come from the composer, such as a sync, must show at once, so it ends the hold.
     else if (ownDispatchDepth === 0 && isChange) releaseSessionHold();
   });
   return {
@@ -60,15 +60,15 @@ export function heldStoreView(store: TolvoStore): TolvoStore {
 }
 
 /**
- * Calls `follower` on each change before the screens hear of it, even during a hold. What it dispatches reaches them
- * together with the change, so that each screen is notified only once.
+ * Calls `follower` on each change before the screens are notified, even while they are held on an earlier state. What
+ * the follower dispatches reaches the screens together with that change, so each screen is notified only once.
  */
 export function beforeScreens(follower: () => void): () => void {
   followers.add(follower);
   return () => void followers.delete(follower);
 }
 
-/** True when there was a hold to end. */
+/** Ends the hold, so that the screens show the live state. True when there was a hold. */
 export function releaseSessionHold(): boolean {
   if (!hold) return false;
   const ended = hold;
@@ -95,7 +95,10 @@ function armHold(expects: KeyboardDirection, shown: RootState): Hold {
   return armed;
 }
 
-/** Store changes that `run` makes do not end a hold. */
+/**
+ * Calls `run`. While the screens are held on an earlier state, store changes from elsewhere end the hold, but those
+ * made by `run` do not.
+ */
 export function ownSessionDispatches<T>(run: () => T): T {
   ownDispatchDepth++;
   try {
@@ -105,7 +108,10 @@ export function ownSessionDispatches<T>(run: () => T): T {
   }
 }
 
-/** Runs one session edge; with `expects` the screens stay as they are until the keyboard has moved that way. */
+/**
+ * Calls `edge`, which starts or ends an edit or a draft. With `expects`, the screens keep showing the state from before
+ * until the keyboard has moved up or down.
+ */
 export function sessionEdge<T>(edge: () => T, options?: { expects: KeyboardDirection }): T {
   releaseSessionHold();
   const armed = options && realState ? armHold(options.expects, realState()) : null;
@@ -116,7 +122,10 @@ export function sessionEdge<T>(edge: () => T, options?: { expects: KeyboardDirec
   }
 }
 
-/** Runs at once without a hold; otherwise ends the hold and runs after the screens have drawn. True when it had to wait. */
+/**
+ * If the screens are held on an earlier state, ends the hold and calls `run` after they have drawn. Otherwise calls
+ * `run` at once. True when `run` had to wait.
+ */
 export function afterHeldRender(run: () => void): boolean {
   if (!hold) {
     run();
@@ -127,7 +136,10 @@ export function afterHeldRender(run: () => void): boolean {
   return true;
 }
 
-/** For steps that must not come before the screens draw the new state: runs when the hold ends, or else at once. */
+/**
+ * For work that must not happen before the screens draw the new state. While they are held on an earlier one, `run`
+ * waits for the end of the hold, otherwise it is called at once.
+ */
 export function whenSessionRenders(run: () => void): void {
   if (hold) hold.queued.push(run);
   else run();
@@ -152,7 +164,10 @@ export function onHeldExit(listener: () => void): () => void {
   return () => exitListeners.delete(listener);
 }
 
-/** This animation runtime writes nothing back into the view tree by itself, so there is nothing to defer. */
+/**
+ * Nothing to do here: this animation runtime never writes back into the view tree by itself, so no such write has to be
+ * deferred.
+ */
 export function keepSettledSyncOutOfTravels(): boolean {
   return false;
 }

@@ -3,7 +3,7 @@ import type { List } from '../db/records';
 /** The stored names of the seeded lists, by translation key. */
 const SEED_NAMES: Record<string, string> = { work: 'Work', personal: 'Personal', groceries: 'Groceries' };
 
-/** Colours for new lists, in the palette's order. The first one is used again when all are taken. */
+/** Colours for new lists, in the palette's order. Once lists use all of them, the first one is used again. */
 export const PRESET_COLORS = ['#7BA5FF', '#EB95FC', '#F27562', '#FF9E61', '#FCBB2C', '#43CFB7', '#61BD65', '#9F9F9F'];
 
 type Translate = (key: string, options: { defaultValue: string }) => string;

@@ -25,7 +25,7 @@ const CHANGES_SETTINGS: Rights<{ id: string }> = { settingsOf: ({ id }) => id };
 const listIn = (state: RootState, id: string) => state.lists.lists.find((list) => list.id === id);
 
 function reloadWidgets(): void {
-  // A failure is harmless: widgets catch up at their next reload.
+  // If this fails, the widgets show the change after their next reload.
   device()
     .utils.reloadWidgets()
     .catch(() => {});
@@ -136,7 +136,7 @@ export const listsDuties = dutiesOf(lists, {
       const write = normalizeListPrefsWrite(payload);
       if (!listIn(after, payload.id) || !Object.keys(write).length) return;
       const written = DBSetListUserPrefs(payload.id, write);
-      // Widgets read the row, so they reload once it is there.
+      // Widgets read the preferences from the database, so they reload once these have been written.
       if ('color' in write || 'hiddenFromAll' in write) void written.then(reloadWidgets);
     },
     sends: 'listPrefs',

@@ -36,7 +36,7 @@ const writing = (
     const note = changedRow(payload?.id, before.notes.notes, after.notes.notes);
     if (!note) return;
 
-    // The payload of a restored note is the record from before its deletion.
+    // When a note is restored, the action's payload is the note as it was before its deletion.
     const old = operation === 'insert' ? (payload as Note) : noteBefore(before, payload)!;
     void write(note, old);
     logNoteChange(operation, note.id, updatePayload('note', note, old));

@@ -245,7 +245,7 @@ const selectNoteCountUnderAll = createSelector(
   },
 );
 
-/** How many notes show under a list's filter, or under All when no list is named. */
+/** How many notes the notes view shows under a list's filter, or under the All filter if `listId` is missing. */
 export function selectNotesViewCount(state: RootState, listId?: string | null): number {
   return listId == null ? selectNoteCountUnderAll(state) : (selectNoteCounts(state).get(listId) ?? 0);
 }

@@ -2,8 +2,8 @@ import type { Reducer, UnknownAction } from '@reduxjs/toolkit';
 import type { RootState, TolvoStore } from './state';
 
 /**
- * What an action writes, worked out from the state before and after it: row writes first, then the change-log entry,
- * then counters and the badge. A plan also runs when the state stayed the same. Nothing awaits its writes.
+ * Writes what an action has changed, based on the state before and after it: first the rows, then the change-log entry,
+ * then counters and the badge. It also runs if the state stayed the same. Nothing awaits its writes.
  */
 export type Plan<Payload = any> = (payload: Payload, before: RootState, after: RootState) => void;
 
@@ -26,9 +26,9 @@ interface Note {
 }
 
 /**
- * Carries out the plans of all slices in one place. `note` wraps the reducers, `attach` must be the store's first
- * subscription: the writes then start before any screen hears of the change, and in the order in which the actions
- * reached the reducers, also when a subscriber dispatches.
+ * Runs the plans of all slices. `note` wraps the reducers and records which plans are due. `attach` must be the store's
+ * first subscription: the writes then start before any screen hears of the change, and in the order of the actions,
+ * even when a subscriber dispatches one.
  */
 export function createPlanRunner(plans: ReadonlyMap<string, Plan>) {
   const noted: Note[] = [];

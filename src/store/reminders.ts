@@ -9,13 +9,13 @@ let badgeTimer: ReturnType<typeof setTimeout> | null = null;
 
 const recountBadge = () => {
   badgeTimer = null;
-  // The badge is right again after the next change; nobody needs to hear of this failure.
+  // A failure is ignored: the badge is counted again after the next change.
   device()
     .utils.refreshAppBadge()
     .catch(() => {});
 };
 
-/** Recounts the launcher badge once per burst of changes, 250 ms after the first. */
+/** Updates the number on the app's icon, once for a burst of changes, 250 ms after the first. */
 export function refreshAppBadge(): void {
   badgeTimer ??= setTimeout(recountBadge, BADGE_DELAY_MS);
 }
@@ -27,20 +27,20 @@ export function refreshAppBadgeNow(): void {
 
 export function cancelTaskNotification(taskId: string | null | undefined): void {
   if (!taskId) return;
-  // A reminder that is not there any more is as good as cancelled.
+  // A failure is ignored: a reminder that no longer exists is as good as cancelled.
   device()
     .utils.removeNotification(taskId)
     .catch(() => {});
   notificationsSeam.call.forgetReminder(taskId);
 }
 
-/** How long before its time a reminder rings. */
+/** How many seconds before its time a reminder rings. */
 export function notifyBeforeSeconds(): number {
   const minutes = Number(getState().settings?.defaultNotifyBefore);
   return minutes > 0 ? minutes * 60 : 0;
 }
 
-/** Replaces any alarm that the task already has. */
+/** Sets the task's alarm on the device. It replaces any earlier alarm of the task. */
 export function scheduleOnDevice(taskId: string, text: string, time: string): void {
   device()
     .utils.scheduleNotification(taskId, text, toIsoUtc(time) ?? time, notifyBeforeSeconds())

@@ -18,7 +18,10 @@ export interface Rights<Payload = any> {
   settingsOf?(payload: Payload): Resource;
 }
 
-/** For the user's own data, and for actions that only follow up a change that was already allowed. */
+/**
+ * The rights of actions that anybody may dispatch: those on the user's own data, and those that only follow up a change
+ * that was already allowed.
+ */
 export const ANYONE: Rights = {};
 
 interface StoredRow extends RightsRow {
@@ -40,7 +43,7 @@ interface RowPayload {
 const bucketsOf = (state: RootState, rows: Rows) =>
   (state[rows] as unknown as Record<string, DayBuckets<StoredRow>> | undefined)?.[rows] ?? {};
 
-/** Searches the named day when it has a bucket, else every day. */
+/** Searches the given day if the store has it, otherwise all days. */
 function findRow(state: RootState, rows: Rows, id: unknown, dateString?: string): StoredRow | undefined {
   const buckets = bucketsOf(state, rows);
   const named = dateString ? buckets[dateString] : undefined;
@@ -56,7 +59,7 @@ export const storedRow =
   (state: RootState, { id, dateString }: RowPayload): Row | undefined =>
     findRow(state, rows, id, dateString) as Row | undefined;
 
-/** For `places`: the stored row that a payload names. */
+/** Finds the stored row that a payload names. Used as `places` in an action's rights. */
 export const placeOf =
   (rows: Rows) =>
   (state: RootState, payload: RowPayload): RightsRow[] => {
@@ -80,7 +83,7 @@ export const noteItselfThen =
   (lists: Touches): Touches =>
   (state, payload) => [payload.id, ...lists(state, payload)];
 
-/** The stored tasks whose place a logged reorder changes, with the list that each is in. */
+/** The tasks that get a new sort key when the user reorders a day, each with its list. */
 export function loggedReorderRows(
   state: RootState,
   { dateString, tasks, logReorder }: { dateString: string; tasks: Task[]; logReorder?: boolean },

@@ -20,7 +20,7 @@ const DEFAULT_PRESETS: Array<Pick<ScheduleOption, 'text' | 'type' | 'offset' | '
   { text: '8 PM', type: 'atTime', time: '20:00' },
 ];
 
-/** The presets of a store that starts without stored ones. */
+/** The reminder presets of a store that was created without data from the database. */
 function defaultPresets(): ScheduleOption[] {
   const keys = keysBetween(null, null, DEFAULT_PRESETS.length);
   return DEFAULT_PRESETS.map((preset, index) => ({

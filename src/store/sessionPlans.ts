@@ -8,7 +8,10 @@ import { editSessionOf } from './sessionSelectors';
 import { sessionSlice } from './sessionSlice';
 import { holdSheetBody } from './sheetBodyHold';
 
-/** Updates the animated values that mirror the session. This comes before any screen draws, so that motion is first. */
+/**
+ * Updates the animated values that mirror what is written or edited. This happens before any screen draws the change,
+ * so that the motion starts first.
+ */
 export const sessionPlans = plansOf(sessionSlice, {
   beginEdit({ item }) {
     if (!item?.id) return;
@@ -38,12 +41,12 @@ export const sessionPlans = plansOf(sessionSlice, {
   setLastKeyboardHeight(_height, before, after) {
     const { lastKeyboardHeight } = after.nonPersistent;
     if (lastKeyboardHeight === before.nonPersistent.lastKeyboardHeight) return;
-    // The next keyboard is measured again, so a lost height costs nothing.
+    // A failure is ignored: the height is measured again when the keyboard next opens.
     DBUpdateLastKeyboardHeight(lastKeyboardHeight).catch(() => {});
   },
 
   resetAll() {
-    // The unfinished text belongs to the user who has signed out.
+    // The unfinished text belongs to the user who has signed out, so it is deleted.
     dismissKeyboard();
     refs.clearComposerText?.();
     refs.clearEditedText?.();

@@ -22,11 +22,11 @@ export const sessionLiveOf = (state: Flags) => composerSessionOf(state) || state
 export const draftSessionOf = (state: Omit<Flags, 'scheduleMenuVisible'>) =>
   state.composerMenuVisible && !editSessionOf(state);
 
-/** Whether that day offers a way back to today: it is another day, or the calendar shows another month. */
+/** Whether the page of `day` offers a way back to today: it is another day, or the calendar shows another month. */
 export const leadsBackToToday = ({ app, nonPersistent }: RootState, day: string) =>
   nonPersistent.currentPageIndex !== 0 || day !== app.todayDate;
 
-/** The current draft. While a row is being edited, that is the one set aside, if any. */
+/** The current draft. While the user edits a row, the draft that they were writing before is in `parkedDraft`. */
 export function draftOf(
   state: Pick<SessionState, 'currentlyEditingTaskId' | 'parkedDraft' | 'tempTask'>,
 ): TempTask | undefined {
@@ -49,12 +49,12 @@ export function editSessionFieldsFor(row: SessionRow) {
   };
 }
 
-/** What an edit saves: a task never loses its text, notes and bookmarks may be empty. */
+/** The text that an edit saves. An emptied task gets the `fallback` text, while notes and bookmarks may be empty. */
 export function savedTextFor(kind: RowKind, text: string | null | undefined, fallback: string): string {
   return kind === 'task' ? text?.trim() || fallback : (text ?? '');
 }
 
-/** Whether a day is the row's, and also that of `original`, the values with which the action sheet opened. */
+/** Whether `day` is the row's day, both now and when the action sheet opened. `original` holds the values from then. */
 export function isRowsOwnDay(
   day: string | null | undefined,
   row: { dateString?: string | null } | null | undefined,
@@ -67,11 +67,16 @@ export function isRowsOwnDay(
 const filterListId = (activeFilterId: SessionState['activeFilterId']) =>
   activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
 
-/** The list in which the user is about to write: the draft's, or without a draft that of the active filter. */
+/**
+ * The list in which the user is about to write: the draft's list, or that of the active filter if there is no draft.
+ */
 export const writtenListId = (state: SessionState): string | null =>
   draftSessionOf(state) ? (state.tempTask.listId ?? null) : filterListId(state.activeFilterId);
 
-/** Whether the draft keeps its list when the filter changes. Assignees matter, since they are members of that list. */
+/**
+ * Whether the draft keeps its list when the user changes the filter. It does once the user has chosen the list itself,
+ * a reminder, or people, who are members of that list.
+ */
 const keepsList = ({ type, isListChosen, time, scheduleOptionId, assigneeUserIds }: TempTask) =>
   type === 'draft' && !!(isListChosen || time || scheduleOptionId || assigneeUserIds?.length);
 
@@ -83,7 +88,10 @@ export function draftListIdFor(
   return (draft && keepsList(draft) && draft.listId) || filterListId(activeFilterId) || fallbackListId;
 }
 
-/** The list whose colour a surface takes. The fallback list only counts while no session is open. */
+/**
+ * The list whose colour the composer and its surroundings take. The fallback list is only used while nothing is being
+ * written or edited.
+ */
 export function surfaceListIdFor(state: SessionState, fallbackListId: string | null): string | null {
   if (composerSessionOf(state)) return state.tempTask?.listId || filterListId(state.activeFilterId);
   return draftListIdFor(state.tempTask, state.activeFilterId, fallbackListId);
@@ -124,7 +132,10 @@ export function restingWashColorFor(state: RootState, fallbackList: Fallback, ac
 
 type ColorSelector = (state: RootState, accent: string) => string;
 
-/** Follows the session while it lives and keeps its last colour afterwards, for the motion that closes it. */
+/**
+ * Wraps a colour selector, so that the composer does not change its colour while it closes: once nothing is being
+ * written or edited, the last colour stays.
+ */
 function keepingLastColor(colorFor: ColorSelector, isLive: (state: SessionState) => boolean): ColorSelector {
   let last: string | null = null;
   return (state, accent) => {

@@ -112,12 +112,12 @@ export const settingsSlice = createSlice({
       if (isNotifyPrefField(payload.field)) state[payload.field] = !!payload.enabled;
     },
     setAssignmentsGrouped: storesFlag('notifyAssignmentsGrouped'),
-    /** Takes over what the database holds now; writes nothing. */
+    /** Updates the settings in the store from the database. Those in `KEPT_IN_MEMORY` stay. */
     setAll(state, { payload }: PayloadAction<Partial<AppSettings> | undefined>) {
       const kept = Object.fromEntries(KEPT_IN_MEMORY.map((field) => [field, state[field]]));
       Object.assign(state, payload, kept);
     },
-    /** Like `setAll`, but for a database that was emptied: earlier choices are replaced as well. */
+    /** Replaces all settings in the store, even those in `KEPT_IN_MEMORY`. For a database that was emptied. */
     replaceAll(state, { payload }: PayloadAction<AppSettings>) {
       Object.assign(state, payload);
     },

@@ -16,7 +16,7 @@ export const selectSharingInviteCount = (state: RootState): number => state.shar
 export const selectSharedWithMe = (state: RootState): SharedWithMeEntry[] => state.sharing.sharedWithMe;
 export const selectOwnedShares = (state: RootState): OwnedShare[] => state.sharing.ownedShares;
 
-/** Undefined for the user's own resources, also for those that the user shares with others. */
+/** Undefined for the user's own lists and notes, even if the user shares them with others. */
 export function selectRoleForResource(state: RootState, id: Id): string | undefined {
   return id ? state.sharing?.roleByResourceId?.[id] : undefined;
 }
@@ -31,7 +31,10 @@ export function selectIsViewerForItem(state: RootState, row: RightsRow | null | 
   return !!row && resourcesOf(row).some((id) => selectIsViewerForResource(state, id));
 }
 
-/** The row's owner, or its list's: a new row has no owner until the service names one. Undefined for the user's own. */
+/**
+ * The owner of somebody else's row; undefined for the user's own. A new row has no owner until the service names one,
+ * so the owner of its list counts.
+ */
 export function selectOwnerOfItem({ lists }: RootState, { ownerId, listId }: RightsRow): string | undefined {
   return ownerId || lists?.lists.find(({ id }) => id === listId)?.ownerId || undefined;
 }
@@ -52,7 +55,10 @@ export function selectOwnedShareForResource(state: RootState, id: Id): OwnedShar
   return id ? state.sharing.ownedShares.find(({ resourceId }) => resourceId === id) : undefined;
 }
 
-/** Whether the user may reorder the row. One shared resource that allows it is enough; a viewer's role forbids it. */
+/**
+ * Whether the user may reorder the row. A viewer of its list, or of the note itself, may not. For an editor, it is
+ * enough if one of the two allows it.
+ */
 export function selectCanReorderRow(state: RootState, row: RightsRow | null | undefined): boolean {
   if (!row) return true;
   const shared = resourcesOf(row).filter((id) => selectRoleForResource(state, id));

@@ -13,7 +13,7 @@ export function releaseSheetBody(): void {
   released?.();
 }
 
-/** Ends the hold without calling the callback. */
+/** Lets the action sheet's content change again, without calling the callback of `onSheetBodyRelease`. */
 export function dropSheetBodyHold(): void {
   held = false;
 }
@@ -22,7 +22,10 @@ export function sheetBodyHeld(): boolean {
   return held;
 }
 
-/** There is only one callback at a time. The returned function removes it, unless another has replaced it. */
+/**
+ * Sets the only callback for the moment when the action sheet's content may change again. The returned function removes
+ * it, unless another one has replaced it.
+ */
 export function onSheetBodyRelease(callback: () => void): () => void {
   released = callback;
   return () => {

@@ -29,7 +29,7 @@ export interface RootState {
   unseen: UnseenState;
 }
 
-/** `dispatch` gives nothing back when the viewer gate dropped the action. */
+/** `dispatch` returns undefined when the viewer gate has refused the action. */
 export type TolvoStore = Omit<Store<RootState>, 'dispatch'> & {
   dispatch: ThunkDispatch<RootState, undefined, UnknownAction>;
 };

@@ -51,7 +51,7 @@ const writing = (
     const task = changedTask(ref.id, before, after);
     if (!task) return;
 
-    // The payload of a restored task is the record from before its deletion.
+    // When a task is restored, the action's payload is the task as it was before its deletion.
     const old = operation === 'insert' ? (ref as Task) : taskBefore(before, ref)!;
     void write(task, old);
     logTaskChange(operation, task.id, updatePayload('task', task, old));
@@ -91,7 +91,8 @@ export const tasksDuties = dutiesOf(taskSlice, {
 
   removeTask: {
     rights: CHANGES,
-    // Also for a task that is not in the named day: the row is addressed by its id alone.
+    // Also deletes a task that the store does not have on the given day, since the database finds the row by its id
+    // alone.
     writes(ref, before) {
       const { id } = ref;
       const stamp = stampAfter(storedRow('tasks')(before, ref)?.updatedDate);

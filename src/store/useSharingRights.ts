@@ -7,7 +7,7 @@ import type { RootState } from './state';
 
 type Id = string | null | undefined;
 
-/** True for another owner's list also before its share has been fetched. */
+/** Whether the list belongs to somebody else. Also true while the share itself has not been fetched yet. */
 export function useIsSharedWithMe(list: { id: string; ownerId?: string | null } | null | undefined): boolean {
   return useSelector((state: RootState) => isListSharedWithMe(list, state.sharing.roleByResourceId));
 }

@@ -46,17 +46,23 @@ function notifyBlocked(textKey: TextKey): boolean {
   try {
     uiSeam.call.showBlockedWrite(textKey);
   } catch {
-    // The write is refused all the same.
+    // Even if the notice cannot be shown, the write is refused.
   }
   return true;
 }
 
-/** For gestures on read-only items that are refused before any write. False when another notice was just shown. */
+/**
+ * Call when a gesture on a read-only item is refused before it leads to any write. False when another notice was just
+ * shown.
+ */
 export function notifyReadOnly(): boolean {
   return notifyBlocked('sharing.readOnlyBlocked');
 }
 
-/** The text key and the log line of the first rule that forbids the action, or null. */
+/**
+ * Checks the action against all rules. Returns the notice's text key and the log line of the first rule that forbids
+ * it, or null.
+ */
 function refusalOf(
   state: RootState,
   rights: Rights,

@@ -14,7 +14,7 @@ export function pushCrumb(crumb: Breadcrumb): void {
   crumbs.push(crumb);
 }
 
-/** A copy, oldest first. */
+/** A copy of all breadcrumbs, oldest first. */
 export function snapshotCrumbs(): Breadcrumb[] {
   return crumbs.slice();
 }

@@ -7,7 +7,7 @@ interface DayCounter {
   dateString?: unknown;
 }
 
-/** Turns the usage counters of past days into events; today's go on counting. */
+/** Records the usage counters of past days as events. Today's counters go on counting. */
 export async function drainCountersFromYesterday(): Promise<void> {
   let counters: DayCounter[];
   try {

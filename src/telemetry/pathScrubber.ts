@@ -10,14 +10,14 @@ function collectPrefixes(): string[] {
       const path = read();
       if (typeof path === 'string' && path) found.add(path);
     } catch {
-      // Paths below this folder are then left as they are.
+      // If this folder's path cannot be read, it is not replaced in stack traces.
     }
   }
-  // A longer path may contain a shorter one, so it goes first.
+  // One folder can lie within the other, so the longer path is replaced first.
   return [...found].sort((a, b) => b.length - a.length);
 }
 
-/** Replaces the app's folders on the device in a stack trace, since their paths can tell something of the user. */
+/** Replaces the paths of the app's folders in a stack trace, since they can reveal something about the user. */
 export function scrubPaths(text: string): string {
   prefixes ??= collectPrefixes();
   if (!text) return text;

@@ -11,7 +11,7 @@ type Fields = Record<string, unknown>;
 
 export interface BootstrapOptions {
   clientId: string;
-  /** Absent keeps the user id set before; null clears it. */
+  /** If this is missing, the user id set before stays. Null clears it. */
   userId?: string | null;
   coldStartMs?: number;
 }
@@ -99,7 +99,7 @@ export const telemetry = {
     if (enabled && shouldSample(name)) record('event', name, { ...fields });
   },
 
-  /** `build` runs only for a record that is kept. */
+  /** Like `track`, but `build` only runs if the event is recorded. */
   trackLazy(name: string, build: () => Fields): void {
     if (enabled && shouldSample(name)) record('event', name, build());
   },

@@ -7,7 +7,7 @@ export interface BatchContext {
 
 let context: BatchContext | null = null;
 
-/** The facts about the app and the device that go with every batch, collected once per process. */
+/** The facts about the app and the device that are sent with every batch of diagnostics, collected once per process. */
 export function getBatchContext(): BatchContext {
   if (!context) {
     const { info, locale } = device();

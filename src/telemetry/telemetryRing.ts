@@ -24,11 +24,11 @@ function drainRing(): void {
       JSON.stringify(events.map((event) => ({ ...event, payload: JSON.stringify(event.payload) }))),
     );
   } catch {
-    // Diagnostics may lose a batch; the caller must not notice.
+    // A failure loses these records, but must not disturb the caller.
   }
 }
 
-/** Keeps the newest records and hands them to the native queue in one call per burst. */
+/** Buffers the newest records, and hands those of a burst to the native queue in a single call. */
 export function pushEvent(event: TelemetryEvent): void {
   if (ring.length >= RING_SIZE) ring.shift();
   ring.push(event);
