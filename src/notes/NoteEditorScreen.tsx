@@ -49,7 +49,7 @@ const bodyOf = (noteId: string): Body => {
   return { bodyCrdt: note?.bodyCrdt ?? null, html: note?.body ?? '' };
 };
 
-/** Longest wait of an empty note for the service: a dead connection would otherwise block writing for minutes. */
+/** Longest time that an empty note waits for a pull before it opens. A dead connection would block it for minutes. */
 const EMPTY_WAIT_MS = 3000;
 
 /** The body that the editor opens with. Null while a note without a collaborative document waits for a pull. */
@@ -164,7 +164,7 @@ export default function NoteEditorScreen() {
   };
   const media = useNoteMedia({ noteId, isViewer: isReadOnly, editor, save: saver.flush, lendKeyboard });
   const { inserts, bodyChanged, scrollOffset } = media;
-  /** Return was pressed in the title before the body had loaded: the body takes the focus as soon as it has. */
+  /** Set when Return was pressed in the title before the body had loaded. The body takes the focus once it is there. */
   const awaitsBody = useRef(false);
   useEffect(() => {
     if (!initialBody) return;

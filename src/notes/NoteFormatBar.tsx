@@ -37,7 +37,7 @@ export interface NoteFormatBarProps {
   inserts?: boolean;
   /** The marks at the editor's selection, and "codeBlock" inside a code block. */
   activeMarks: readonly string[];
-  /** The body has the focus. */
+  /** Whether the body has the focus. Without it, the buttons that format text are disabled. */
   marksEnabled: boolean;
   /** How far the keyboard is open, 0 to 1, and its present height. */
   keyboardProgress: SharedValue<number>;

@@ -21,10 +21,10 @@ export interface NoteEditorHandle extends NoteEditorCommands {
 
 export interface TolvoNoteEditorProps {
   ref?: Ref<NoteEditorHandle>;
-  /** Read only when the editor mounts: another note needs another editor. */
+  /** Used when the editor mounts and ignored afterwards, so another note needs another editor. */
   initialBodyCrdt?: string | null;
   initialHtml: string;
-  /** The document's present state in the store, which other devices change, too. */
+  /** The document as the store has it now. It also changes when another device's edits arrive. */
   remoteBodyCrdt?: string | null;
   editable?: boolean;
   autoFocus?: boolean;
@@ -36,7 +36,7 @@ export interface TolvoNoteEditorProps {
   fontSize: number;
   attachmentUrisJson: string;
   attachmentMetaJson: string;
-  /** Called when the binding holds more than the stored note: a local edit, or its merge with a remote one. */
+  /** Called when the note has to be saved: after a local edit, or after a merge of remote edits with local ones. */
   onChange(): void;
   /** Called after another device's changes have entered the document. */
   onRemoteChange?(): void;
@@ -97,7 +97,7 @@ export function TolvoNoteEditor({ ref, initialBodyCrdt, initialHtml, remoteBodyC
     const now = shownOf(binding, contract);
     setShown((old) => {
       if (now.blocksJson === before) return { ...old, open: now.open };
-      // After local edits the merged text can equal the last one passed down; the space makes the prop change anyway.
+      // The merged text can equal the last `blocksJson` although the user has edited since: a space changes the prop.
       return now.blocksJson === old.blocksJson ? { ...now, blocksJson: `${now.blocksJson} ` } : now;
     });
     if (now.blocksJson !== before) onRemoteChange?.();

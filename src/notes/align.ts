@@ -36,8 +36,8 @@ export function pairInOrder<T>(
 }
 
 /**
- * The lengths of two lists' common prefix and, of the rest, common suffix. Where the difference could lie in several
- * places, the last `behind` elements of the new list count as unchanged.
+ * How many elements two lists have in common at their start, and how many of the rest at their end. If the difference
+ * could lie in several places, the last `behind` elements of the new list count as unchanged.
  */
 export function sharedParts(
   was: number,

@@ -34,7 +34,7 @@ const PLAIN_FIELDS = new Map([
 const CHECK_ITEM_FIELDS = ['checked', 'inline'];
 const ATTRIBUTES: string[] = [...SIMPLE_MARK_ORDER, 'link'];
 
-/** Deepest nesting of blocks. No real note comes near it, and neither `noteLines` nor the page could cope with more. */
+/** Deepest nesting of blocks that can be edited. No real note is as deep, and `noteLines` and browsers fail on more. */
 const DEEPEST_EDITABLE = 40;
 
 /** What this build does not understand in the document, each shape once, in the order of `Y_UNKNOWN_SHAPES`. */

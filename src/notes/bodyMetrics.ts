@@ -5,7 +5,7 @@ export const FONT_SIZE = 17;
 export const TEXT_INSET_TOP = 4;
 export const TEXT_INSET_BOTTOM = 24;
 export const TEXT_INSET_X = 23;
-/** At both ends of every line, inside the inset. */
+/** Padding at both ends of every line, inside `TEXT_INSET_X`. */
 export const LINE_FRAGMENT_PADDING = 5;
 export const MIN_EDITOR_HEIGHT = 240;
 
@@ -35,7 +35,7 @@ export const CODE_BLOCK_CORNER_RADIUS = 6;
 export const CODE_BOX_FILL_ALPHA = 0.06;
 
 export const PLACEHOLDER_DEFAULT_HEIGHT = 160;
-/** The longer side is at most this many times the shorter one. */
+/** A placeholder's longer side is at most this many times its shorter one. */
 export const PLACEHOLDER_MAX_ASPECT = 10;
 export const PLACEHOLDER_FILL_ALPHA = 0.07;
 export const IMAGE_PLACEHOLDER_CORNER_RADIUS = 10;

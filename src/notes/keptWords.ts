@@ -1,9 +1,9 @@
 import * as Y from 'yjs';
 import { type Content, copyClient, copyText, hash32, itemOf, itemsIn, lettersOf, updateOf } from './textCopy';
 
-// Deleting a line, joining it to another or turning it into code deletes its text in the collaborative document, also
-// the words that somebody else is adding there. These follow the text into its new block, or get a line of their own.
-// Several phones may rescue the same words, each knowing a different part of them, and must come to the same result.
+// Deleting a line, joining it to another or turning it into code deletes its text in the collaborative document, and
+// with it words that somebody else is adding there. This file rescues such words: into the text's new block, or into a
+// line of their own. Phones that know different parts of these words must come to the same result.
 
 const stateOf = (ydoc: Y.Doc, client: number) => Y.getState(ydoc.store, client);
 const parentOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item;
@@ -79,7 +79,7 @@ function fileLine(file: Y.Item, line: number): Uint8Array {
   return updateOf([newBlock(line, file, contents)]);
 }
 
-/** The text of the block into which `ydoc` has turned the one around `lost`; null when there is none. */
+/** When `ydoc` has replaced the block of `lost` by one of another type, returns the new block's text, else null. */
 function heirOf(lost: Y.Text, ydoc: Y.Doc): Y.Text | null {
   const old = parentOf(lost._item!);
   const block = old && old.id.clock < stateOf(ydoc, old.id.client) ? Y.getItem(ydoc.store, old.id) : null;
@@ -107,7 +107,7 @@ function textLine(home: Y.Item, other: Y.Doc, line: number): Uint8Array {
   return updateOf([block, ...copyText(typeOf(home) as Y.Text, block[1].id, kept, { isPlain: false })]);
 }
 
-/** Updates for both documents that rescue words only `holder` has, and that merging the two would delete. */
+/** Updates for both documents. They rescue words that only `holder` has, and that a merge of the two would delete. */
 export function wordsToKeep(holder: Y.Doc, other: Y.Doc): Uint8Array[] {
   return [...lostItems(holder, other)].map((item) => {
     const text = typeOf(item);

@@ -22,12 +22,12 @@ function framesOf(json: string | null | undefined): Array<Partial<MediaBox> & { 
     const frames: unknown = JSON.parse(json || '[]');
     return Array.isArray(frames) ? frames : [];
   } catch {
-    // The viewer then opens with the tapped picture alone.
+    // Without these frames, the viewer opens with the tapped picture alone.
     return [];
   }
 }
 
-/** Boxes by attachment id, from top to bottom. For the tapped picture, `tapped` is newer than the JSON. */
+/** Boxes by attachment id, from top to bottom. The tapped picture's box is in `tapped`, newer than in the JSON. */
 export function parseImageBoxes(
   imageFramesJson: string | null | undefined,
   tapped: Partial<MediaBox> & { id?: string },

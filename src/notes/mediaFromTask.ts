@@ -9,7 +9,7 @@ import { emptyDoc } from './noteDoc';
 import type { NoteMediaKind } from './noteErrors';
 import { keepNoteUpload, resumeNoteUploads } from './noteUploads';
 
-// When a task becomes a note, the note gets copies of its photos, videos and files: the task keeps its own for now.
+// A task that becomes a note keeps its photos, videos and files until it is deleted. The note gets copies of them.
 
 interface Piece {
   media: NoteMediaFile;

@@ -27,9 +27,9 @@ export class NoteYDocBinding {
   /** Cached content of `ydoc`; null after a change from outside. */
   private known: NoteDoc | null = null;
   private encoded: string | null = null;
-  /** The state last encoded or merged in. The editor recognises its own save by it when the store passes that back. */
+  /** The state last saved from here or merged in. The editor ignores this state when the store hands it back. */
   lastState: string | null = null;
-  /** Whether the document holds more than the state that came last from another device. */
+  /** Whether the document holds edits that the last state from another device lacked. They still have to be saved. */
   holdsMore = false;
   /** Whether there have been local edits since the last `encodedState`. */
   private hasUnsaved = false;
@@ -80,7 +80,7 @@ export class NoteYDocBinding {
     return this.encoded;
   }
 
-  /** False when the state was ignored: it is unreadable, or unrelated to unsaved edits here, which will replace it. */
+  /** Merges in a remote state. False if it is ignored, as unreadable or as unrelated to a body with unsaved edits. */
   applyRemoteUpdate(state: string): boolean {
     const remote = readState(state);
     if (!remote) return false;
@@ -109,7 +109,7 @@ export class NoteYDocBinding {
     return () => void this.listeners.delete(listener);
   }
 
-  /** Writes what differs from `doc` and returns the new HTML. `caret` is that of the editor's `onEditIntent`. */
+  /** Changes the document to `doc`, writing only the differences. Returns its HTML. `caret` is from `onEditIntent`. */
   applyDoc(doc: readonly NoteBlock[] = emptyDoc(), caret?: number): string {
     const was = this.doc();
     const now = keepUnchanged(was, doc);
@@ -142,7 +142,7 @@ export class NoteYDocBinding {
   }
 }
 
-/** Opens a stored body. Clients that do not know the collaborative document store only the HTML. */
+/** Opens a stored body. Some clients do not know the collaborative document: then the body is read from the HTML. */
 export function openBody(bodyCrdt: string | null | undefined, html: string): NoteYDocBinding {
   const binding = new NoteYDocBinding();
   if (!binding.seedFromCrdt(bodyCrdt)) binding.seedFromHtml(html);

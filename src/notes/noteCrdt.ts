@@ -136,7 +136,7 @@ const yMapOf = (fields: object) => new Y.Map(Object.entries(fields));
 const checkItemToYMap = ({ checked, inline }: CheckItem) => yMapOf({ checked, inline: inlineToYText(inline) });
 const itemToYArray = (item: NoteDoc) => yArrayOf(item.map(blockToYMap));
 
-/** Takes a normalized block. */
+/** Converts a block to the form in which it is stored. The block has to be normalized. */
 function blockToYMap(block: NoteBlock): Y.Map<unknown> {
   switch (block.type) {
     case 'paragraph':
@@ -159,7 +159,7 @@ function blockToYMap(block: NoteBlock): Y.Map<unknown> {
 /** The blocks in the form in which they are stored. Those of unknown types are left out. */
 const writable = (doc: readonly NoteBlock[]) => normalizeDoc(doc).filter((block) => block !== null);
 
-/** Part of the client id in `writeAlike`. Raise it when the same blocks are written by other operations than before. */
+/** Part of the client id in `writeAlike`. Raise it whenever the code starts to write the same blocks differently. */
 const LAYOUT_VERSION = 1;
 
 /**
@@ -173,7 +173,7 @@ function writeAlike(ydoc: Y.Doc, all: unknown, write: () => void): void {
   ydoc.clientID = ownId;
 }
 
-/** Fills an empty array. */
+/** Writes the document into an empty array. */
 export function applyDocToYArray(doc: readonly NoteBlock[], array: Y.Array<unknown>, ydoc: Y.Doc): void {
   const blocks = writable(doc);
   writeAlike(ydoc, blocks, () => array.push(blocks.map(blockToYMap)));
@@ -220,7 +220,7 @@ function reconcileInline(text: Y.Text, was: readonly InlineRun[], now: readonly 
   if (oldEnd > start) text.delete(start, oldEnd - start);
   let at = start;
   for (const run of sliceRuns(now, start, newEnd)) {
-    // Always with attributes, be they empty: without any, Yjs takes over those of the text on the left.
+    // Always with attributes, even if they are empty: without any, Yjs takes over those of the text on the left.
     text.insert(at, run.text, marksToAttrs(run.marks));
     at += run.text.length;
   }
@@ -249,7 +249,7 @@ const isTextBlock = (block: NoteBlock | null): block is TextBlock => !!block && 
 const becomes = (was: NoteBlock, now: NoteBlock) =>
   isTextBlock(was) && isTextBlock(now) && plainTextOf(was) === plainTextOf(now);
 
-/** Paired blocks are changed in place, which keeps what others write in them. 0 where that is impossible. */
+/** How alike two blocks are; 0 if one cannot become the other. Pairs are changed in place, to keep others' words. */
 function blockLikeness(was: NoteBlock, now: NoteBlock): number {
   if (was?.type !== now.type) return becomes(was, now) ? plainTextOf(was).length : 0;
   if (was.type === 'image' || was.type === 'fileChip') {
@@ -261,7 +261,7 @@ function blockLikeness(was: NoteBlock, now: NoteBlock): number {
 const checkItemText = ({ inline }: CheckItem) => inlineToPlainText(inline);
 const itemText = (item: NoteDoc) => item.map(plainTextOf).join('\n');
 
-/** A caret is the number of letters, line ends and files before it. This one stands for an unknown place. */
+/** A caret position is the number of letters, line ends and files before the caret. This value stands for "unknown". */
 const NO_CARET = Number.POSITIVE_INFINITY;
 const sumOf = (sizes: number[]) => sizes.reduce((sum, size) => sum + size, 0);
 const lineSize = (inline: readonly InlineRun[]) => sumOf(inline.map(({ text }) => text.length)) + 1;
@@ -275,7 +275,7 @@ function blockSize(block: NoteBlock): number {
 }
 const docSize = (doc: NoteDoc) => sumOf(doc.map(blockSize));
 
-/** The caret position at which each entry begins. */
+/** From the sizes of blocks or list items, the caret position at which each of them begins. */
 function placesOf(sizes: number[]): number[] {
   let end = 0;
   return sizes.map((size) => {
@@ -293,14 +293,14 @@ interface Entries<T> {
   change(entry: unknown, was: T, now: T, caret: number): void;
 }
 
-/** Whether a new entry comes from splitting a line: its text was the beginning or the end of the one beside it. */
+/** Whether a new block or item was split off from its neighbour: its text was the start or end of the neighbour's. */
 function isBrokenOff<T>({ text }: Entries<T>, entry: T, was: T | undefined, now: T | undefined): boolean {
   if (!was || !now) return false;
   const [part, before, after] = [entry, was, now].map(text);
   return !!part && before.length >= after.length + part.length && (before.startsWith(part) || before.endsWith(part));
 }
 
-/** Inserts by the same operation on every phone that splits a line there, so that a merge does not double it. */
+/** Inserts the split-off part of a line. Phones that split it alike write the same operation: a merge adds it once. */
 function insertAlike(array: Y.Array<unknown>, index: number, entry: unknown, make: () => unknown): void {
   const left = index ? (array.get(index - 1) as Y.AbstractType<unknown>)._item : null;
   const right = left ? left.right : array._start;
@@ -380,13 +380,12 @@ const items: Entries<NoteDoc> = {
 
 const textIn = (map: Y.Map<unknown>) => map.get('inline') ?? map.get('text');
 
-/** Limit of attempts in `insertCopy`. Where two people have written in one place, every second one succeeds. */
+/** Most attempts in `insertCopy`. Where two people have written in one place, every second attempt succeeds. */
 const MOST_COPIES = 50;
 
 /**
- * Inserts `block`, which is empty, with a copy of `text` at `index`. Where several people have written in one place,
- * the copy's id decides whose words come first, so this tries new ids until their order is the one that everybody has
- * seen.
+ * Inserts the empty `block` at `index` and copies `text` into it. Where several people have written in one place, the
+ * copy's id decides whose words come first, so this tries new ids until the order is the same as in `text`.
  */
 function insertCopy(array: Y.Array<unknown>, index: number, text: Y.Text, block: TextBlock): Y.Text {
   for (let copies = 1; ; copies++) {
@@ -453,7 +452,7 @@ export function reconcileDocIntoYArray(
 ): void {
   ydoc.transact((transaction) => {
     reconcileEntries(array, was, doc, blocks, caret);
-    // Applying a copied text as an update has marked this as a remote change.
+    // Applying a copied text as an update marks the whole transaction as remote, although all its changes are local.
     transaction.local = true;
   }, origin);
 }

@@ -24,17 +24,17 @@ async function backfillNoteImageMeta(noteId: string, attachmentId: string, uri: 
     picture.release();
     if (size) await patchNoteImageMeta(noteId, attachmentId, size);
   } catch {
-    // Nothing is lost: the picture is shown without it.
+    // The size only reserves room: without it, other devices show the picture all the same.
   }
 }
 
-/** Null when the file has to be downloaded. A file added here is found even after the download cache was cleared. */
+/** Null if the file must be downloaded. A file added on this device is found even if the download cache is empty. */
 export async function localNoteFile(attachmentId: string, name: string | null | undefined): Promise<string | null> {
   const cached = await getCachedAttachmentUri(attachmentId).catch(() => null);
   return cached ?? localFileUri(photoPath(storedFileName(attachmentId, name)));
 }
 
-/** The attachment's file on this device, downloaded if need be. Null when missing or, with `isImage`, no picture. */
+/** The attachment's file, downloaded if need be. Null if there is none, or if `isImage` is set and it is no picture. */
 export async function resolveNoteAttachment(
   noteId: string,
   attachmentId: string,
@@ -46,7 +46,7 @@ export async function resolveNoteAttachment(
     uri && (!isImage || (await device().pictures.isSafe(posixPath(uri)))) ? uri : null;
   try {
     const local = await getCachedAttachmentUri(attachmentId);
-    // A picture taken here is found even when it was never uploaded or the download cache was cleared.
+    // A picture added on this device is found even if it was never uploaded or the download cache was cleared.
     const own = local ?? (isImage ? await localFileUri(photoPath(pictureName(attachmentId))) : null);
     if (own) return await shown(own);
     const ticket = await getNoteDownloadUrls(noteId, attachmentId);

@@ -9,7 +9,7 @@ import { unsupportedShapes } from './unsupportedShapes';
 
 const DOCUMENTS = 600;
 
-/** The document after a round trip through HTML, which is known to lose text of nothing but line breaks. */
+/** The document after a round trip through HTML, which may lose texts that consist only of line breaks. */
 function asHtmlKeepsIt(doc: NoteDoc): NoteDoc {
   const onlyBreaks = (block: { inline: Array<{ text: string; marks: unknown[] }> }) =>
     block.inline.length === 1 && !block.inline[0].marks.length && /^\n+$/.test(block.inline[0].text);

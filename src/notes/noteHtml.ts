@@ -57,7 +57,7 @@ function fileChipHtml({ attachmentId, fileName, fileSize, fileMime }: FileChipBl
   return `<a class="note-file-chip" data-file ${facts.join(' ')}>${escapeText(String(fileName ?? ''))}</a>`;
 }
 
-/** Takes normalized blocks, in which null stands for one of an unknown type and gives no HTML. */
+/** Takes a normalized block. Null stands for a block of an unknown type, which gives no HTML. */
 function blockHtml(block: NoteBlock | null): string {
   switch (block?.type) {
     case 'paragraph':
@@ -264,7 +264,7 @@ export function fromHtml(html: string | null | undefined): NoteDoc {
   return blocks.length ? normalizeDoc(blocks) : emptyDoc();
 }
 
-/** @offered The text as this app would have written it. */
+/** @offered The HTML as this app would have written it. */
 export function canonicalHtml(html: string | null | undefined): string {
   return toHtml(fromHtml(html));
 }

@@ -35,9 +35,9 @@ export interface LineTag {
   leaf: Leaf;
   /** The path of the top-level quote around the line. */
   quote?: string;
-  /** Outermost first. */
+  /** The lists around the line, outermost first. */
   lists?: Array<{ kind: ListKind; id: string }>;
-  /** On the first line of a list item. */
+  /** Set on the first line of a list item. */
   marker?: true;
   checked?: boolean;
   /** Set when the line ends at a break inside its block: the marks of that break. */

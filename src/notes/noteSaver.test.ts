@@ -38,7 +38,7 @@ test('two quick edits are saved once, after a pause', () => {
   expect(note()?.body).toBe('<p>milk</p>');
   vi.advanceTimersByTime(NOTE_SAVE_DEBOUNCE_MS);
   expect(note()).toMatchObject({ title: 'List', body: '<p>milk, tea</p>', bodyCrdt: binding.encodedState() });
-  // Only for the body: the title is back to its stored value.
+  // Once, for the body alone: the title is back to its stored value.
   expect(dispatched).toHaveBeenCalledTimes(1);
 });
 

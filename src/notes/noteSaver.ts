@@ -21,7 +21,7 @@ export class NoteSaver {
   private limit: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
-    /** `copyId` is for a note of the user's own that keeps the words if others take this one away meanwhile. */
+    /** `copyId` is for a new note that keeps the user's words if this one is deleted or becomes read-only meanwhile. */
     private readonly ref: { noteId: string; copyId: string },
     private readonly isViewer: boolean,
     private readonly body: () => NoteYDocBinding | null | undefined,

@@ -14,7 +14,7 @@ import { addNote } from '../store/notesSlice';
 import { _setActiveToastRef, type ToastOperations } from '../ui/toast';
 import { addTakes } from './useNoteImageInsert';
 
-// Photos and videos that were taken for a note before the app was restarted.
+// Tests with photos and videos that were taken for a note before the app was restarted.
 
 const DAY = '2026-12-22';
 let app: TestApp;

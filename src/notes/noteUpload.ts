@@ -29,7 +29,7 @@ export interface NoteUploadRequest {
   durationMs?: number | null;
 }
 
-/** The waits between attempts to confirm: the note itself may still be on its way to the service. */
+/** Waits between attempts to confirm an upload, since the note itself may still be on its way to the service. */
 const NOTE_CONFIRM_BACKOFF_MS = [200, 400, 800, 1600, 2500, 4000];
 
 const running = new Map<string, AbortController>();
@@ -90,7 +90,7 @@ async function putFiles(request: NoteUploadRequest, grant: UploadGrant, signal: 
   ]);
 }
 
-/** Ends early when the upload is cancelled. */
+/** Resolves after `ms`, or at once when the upload is cancelled. */
 const wait = (ms: number, signal: AbortSignal) =>
   new Promise<void>((resolve) => {
     const timer = setTimeout(resolve, ms);

@@ -118,7 +118,7 @@ test.each([
 
 test.each([
   { step: 'the announcement', answer: { path: '/attachments/note/upload-url', drop: true } },
-  // Twice, as the thumbnail is sent as well.
+  // Twice, since a photo and its thumbnail are sent separately.
   { step: 'the file', answer: { path: '/files', method: 'PUT', drop: true, times: 2 } },
   { step: 'the confirmation', answer: { path: '/attachments/note/confirm', drop: true } },
   {
@@ -286,7 +286,7 @@ test.each([
     goes: true,
   },
   { by: 'a gateway that knows no service just now', answer: { path: announcement, status: 404, body: {} } },
-  // Twice, as the thumbnail is sent as well.
+  // Twice, since a photo and its thumbnail are sent separately.
   { by: 'a gateway that takes no large files', answer: { path: '/files', status: 413, times: 2 }, isTold: true },
 ])('a photo in an open note that is refused by $by', async ({ answer, isTold = false, goes = false }) => {
   await signUp();

@@ -27,13 +27,13 @@ import {
 // retried after a while, and after each sync, sign-in and start of the app.
 
 /**
- * How long a pending upload is kept although its note does not name it: another phone's change may bring it back. The
- * original of a pasted copy is looked for just as long.
+ * How long a pending upload is kept although its note does not contain the attachment: another phone's change may bring
+ * it back. The original of a pasted copy is looked for just as long.
  */
 const UNNAMED_FOR_MS = 7 * 24 * 60 * 60 * 1000;
 
 interface Failure {
-  /** The note it failed for. An attachment that has moved to another note since is tried at once. */
+  /** The note for which the upload failed. If the attachment has moved to another note since, it is tried at once. */
   noteId: string;
   at: number;
   tries: number;
@@ -43,7 +43,7 @@ interface Failure {
 
 const failures = new Map<string, Failure>();
 const running = new Map<string, Promise<void>>();
-/** Passes run one after another. One requested meanwhile takes up what the running one could not send. */
+/** A pass tries all pending uploads. Passes run one after another: a later one retries what an earlier one left. */
 let passes: Promise<void> = Promise.resolve();
 
 function requestOf(upload: NoteUpload): NoteUploadRequest {
@@ -55,7 +55,7 @@ function requestOf(upload: NoteUpload): NoteUploadRequest {
     photoFile: photoPath(fileName),
     thumbFile,
     photoSize: fileSize ?? 0,
-    // Photos and files go by their stored name: the id with an extension that tells the type.
+    // Photos and files are uploaded under their stored name: the id with an extension that tells the type.
     fileName: kind === 'video' ? (originalName ?? fileName) : fileName,
   };
 }
@@ -70,8 +70,8 @@ function isConnected(): boolean {
 }
 
 /**
- * Not before the first sync has uploaded this device's own data, since the service does not know the note until then.
- * Not offline either: a failed try would start a backoff, and delay what the next sync can send.
+ * Uploads wait for the first sync, since the service does not know the note until then. They also wait while offline: a
+ * failed try would start a backoff, and delay what the next sync can send.
  */
 const maySend = async () =>
   isConnected() && (await AuthManager.isAuthenticated()) && !isEmailGated() && !(await isFirstUploadDue());
@@ -90,7 +90,7 @@ function noteFailure({ id, noteId }: NoteUpload, error: unknown): void {
 async function attempt(upload: NoteUpload): Promise<void> {
   const { id } = upload;
   try {
-    // The app may have been closed after the upload, right before the service's confirmation arrived.
+    // If the app was closed before the service's confirmation arrived, the file may be there: ask before sending it.
     const isThere = upload.isBegun && (await confirmNoteUpload(id).catch(() => null));
     if (!isThere) {
       await markNoteUploadBegun(id);
@@ -109,8 +109,8 @@ export async function forgetNoteUpload(id: string): Promise<void> {
 }
 
 /**
- * Stores a pending upload, to be called before the note names the attachment. Later passes send it by themselves;
- * `sendNoteUpload` does so at once and reports the result.
+ * Stores a pending upload. Call this before the attachment is put into the note. Later passes send the upload by
+ * themselves; `sendNoteUpload` sends it at once and reports the result.
  */
 export function keepNoteUpload(noteId: string, media: NoteMediaFile, kind: NoteMediaKind): NoteUpload {
   const { photoFile: _, thumbFile: __, thumbName: ___, ...facts } = media;
@@ -119,7 +119,7 @@ export function keepNoteUpload(noteId: string, media: NoteMediaFile, kind: NoteM
   return upload;
 }
 
-/** Makes the file of a pasted copy, even offline if the original is on this device. Null while it is unavailable. */
+/** Makes the file of a pasted copy, even offline if this device has the original. Null without the original. */
 export async function finishNoteCopy(copy: NoteUpload): Promise<{ media: NoteMediaFile; upload: NoteUpload } | null> {
   // Loaded on demand: this module belongs to the editor, which the app's start must not load.
   const { makeNoteCopy } = await import('./noteCopies');
@@ -139,7 +139,7 @@ export async function sendNoteUpload(upload: NoteUpload): Promise<void> {
 
 const isNamed = ({ id, noteId }: NoteUpload) => !!findLiveNote(getState(), noteId)?.body.includes(id);
 
-/** Whether to send the upload now. Forgets one whose file is lost, or that its note has not named for long. */
+/** Whether to send the upload now. Deletes it if its file is lost, or if its note has long lacked the attachment. */
 async function isWanted(upload: NoteUpload): Promise<boolean> {
   const isThere = await device().utils.fsExists(photoPath(upload.fileName));
   if (isThere && isNamed(upload)) return true;
@@ -157,7 +157,7 @@ async function withOwnFile(upload: NoteUpload): Promise<NoteUpload> {
   return made?.upload ?? upload;
 }
 
-/** The pending uploads whose note names them. */
+/** The pending uploads whose attachment is in its note's text. */
 export async function waitingNoteUploads(): Promise<NoteUpload[]> {
   return (await loadNoteUploads()).filter(isNamed);
 }

@@ -2,7 +2,7 @@ import { canonicalDoc, isEmptyContainer } from './canonicalDoc';
 import type { InlineRun, NoteBlock } from './noteDoc';
 import { LIST_KINDS, type ListKind } from './noteLines';
 
-/** What an editor of contract version 1 changes in a body merely by opening and saving it. */
+/** What version 1 of the native editor changes in a body merely by opening and saving it. */
 const OLD_MAPPER_CASES = [
   'heading',
   'highlight',

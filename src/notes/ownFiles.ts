@@ -13,7 +13,7 @@ function renameFiles(state: string | null, ids: ReadonlyMap<unknown, string>): s
   for (const item of [...ydoc.store.clients.values()].flat()) {
     if (!(item instanceof Y.Item) || item.deleted || item.parentSub !== 'attachmentId') continue;
     const id = ids.get(item.content.getContent()[0]);
-    // In somebody else's document the field can be anywhere, not only in a map.
+    // In a document from somebody else, an "attachmentId" can stand anywhere, not only in a map.
     if (id && item.parent instanceof Y.Map) item.parent.set('attachmentId', id);
   }
   const renamed = writeState(ydoc);
@@ -22,14 +22,14 @@ function renameFiles(state: string | null, ids: ReadonlyMap<unknown, string>): s
 }
 
 interface NoteBody {
-  /** The HTML form. */
+  /** The note's text as HTML. */
   body: string;
   bodyCrdt: string | null;
 }
 
 /**
- * The body for `to`, which becomes a copy of note `from`, with new ids for its files and an upload entry for the copy
- * of each. Files in `waiting` were never uploaded: they move to the new note and keep their ids.
+ * Prepares the body of note `from` for its copy, note `to`: each file gets a new id, and an upload entry for a copy of
+ * its own. Files in `waiting` were never uploaded, so they move to the new note and keep their ids.
  */
 export function giveOwnFiles(
   { body, bodyCrdt }: NoteBody,

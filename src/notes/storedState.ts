@@ -27,7 +27,7 @@ export const writeState = (ydoc: Y.Doc): string => bytesToBase64(Y.encodeStateAs
 export const sharesHistory = (a: Y.Doc, b: Y.Doc): boolean =>
   [...a.store.clients.keys()].some((client) => b.store.clients.has(client));
 
-/** Merges `other` into `ydoc` and keeps the words of both. True when that changed `ydoc`, if only by a deletion. */
+/** Merges `other` into `ydoc` and keeps the words of both. True if that changed `ydoc`, even if only by a deletion. */
 export function takeIn(ydoc: Y.Doc, other: Y.Doc, origin?: unknown): boolean {
   let isNews = false;
   const hear = () => {
@@ -44,7 +44,7 @@ export function takeIn(ydoc: Y.Doc, other: Y.Doc, origin?: unknown): boolean {
 }
 
 export interface StoredBody {
-  /** The HTML form. */
+  /** The note's text as HTML. */
   body: string;
   bodyCrdt: string;
 }

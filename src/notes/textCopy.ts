@@ -5,14 +5,14 @@ import * as Y from 'yjs';
 
 export type Content = Y.Item['content'];
 
-/** FNV-1a. */
+/** The FNV-1a hash of a text. */
 export function hash32(text: string): number {
   let hash = 0x811c9dc5;
   for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193);
   return hash >>> 0;
 }
 
-/** The client id that stands for `client` in a copy of the text. Its clock starts at 0 there. */
+/** In a copy of the text, this client id replaces `client`, and its clock starts at 0. */
 export const copyClient = (text: Y.Text, copy: Y.ID, client: number) =>
   hash32(JSON.stringify([text._item!.id, copy, client]));
 
@@ -31,7 +31,7 @@ export function itemsIn(type: Y.AbstractType<any>): Y.Item[] {
 export const lettersOf = ({ deleted, content }: Y.Item) =>
   !deleted && content instanceof Y.ContentString ? content.str : '';
 
-/** The item's content, in which deleted ones of the same length replace the letters that are not kept. */
+/** The item's content for a copy. Letters that are not kept become deleted content of the same length. */
 function contentsOf(item: Y.Item, kept: boolean[], isPlain: boolean): Content[] {
   const letters = lettersOf(item);
   if (!letters) return [item.deleted || isPlain ? new Y.ContentDeleted(item.length) : item.content.copy()];
@@ -68,7 +68,7 @@ export function copyText(text: Y.Text, copy: Y.ID, kept: boolean[], { isPlain }:
     byClient.set(item.id.client, own);
   }
   const copyOf = (id: Y.ID | null) => {
-    // A state made by hand can name a neighbour from another text.
+    // A state made by hand can name a neighbour from another text. The copy then goes without this neighbour.
     const item = id && byClient.get(id.client)?.find((own) => own.id.clock <= id.clock && id.clock <= own.lastId.clock);
     if (!item) return null;
     return Y.createID(copyClient(text, copy, id.client), clocks.get(item)! + id.clock - item.id.clock);

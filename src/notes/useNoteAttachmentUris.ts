@@ -63,7 +63,7 @@ export function useNoteAttachmentUris(noteId: string, doc: NoteDoc | null) {
       return !!uri || isFinal;
     });
     search.current = own;
-    // The service announces new files like other changes, so after a pull they may be there.
+    // The service announces new files like any other change, so after a pull the missing ones may be available.
     const stopListening = onSynced(({ mode }) => {
       if (mode !== 'push') own.lookSoon();
     });

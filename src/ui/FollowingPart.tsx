@@ -5,11 +5,11 @@ import type { RootState, TolvoStore } from '../store/state';
 import { drawLater, isAnswering } from './drawingTurns';
 
 /**
- * Where a part of the screen is, which decides what changes it may show a little later than they happen.
- * - "inView", the current page: only what its list has already shown by itself.
- * - "around", such as the bar of lists or the calendar: changes of `PLANS`, but not what the user does in that part.
- * - "beside", a neighbouring page: everything but another selected day, which may bring it into view.
- * - "beneath", the screen that contains all of these: only what the user does to a row, which the page shows first.
+ * Where a part of the screen is. This decides which changes of the store it may render a few frames late.
+ * - "inView", the current day's page: only changes by a touch on a row, which its list has already shown by itself.
+ * - "around" that page, such as the calendar or the bar of lists: changes of the slices in `PLANS`.
+ * - "beside" it, a neighbouring day's page: all but a change of the selected day, which may bring this page into view.
+ * - "beneath", the root that contains all of these: the same changes as "inView".
  */
 export type PartPlace = 'inView' | 'around' | 'beside' | 'beneath';
 
@@ -32,7 +32,7 @@ const canWait: Record<PartPlace, (slice: Slice) => boolean> = {
   beneath: () => false,
 };
 
-/** A view of the store for one part of the screen, which may get a change a little later than the current page. */
+/** A view of the store for one part of the screen. The part may see a change some frames after the current page. */
 export function followingStore(view: TolvoStore, place: () => PartPlace) {
   const subscribers = new Set<() => void>();
   let last = view.getState();
@@ -51,7 +51,7 @@ export function followingStore(view: TolvoStore, place: () => PartPlace) {
     const before = last;
     last = view.getState();
     const own = place();
-    // The list shows the answer to a touch by itself, so even the page may render it a frame later.
+    // The list shows the result of a touch on a row by itself, so even the current page may render it a frame later.
     const waits = canWait[isAnswering() && own !== 'beside' ? 'around' : own];
     const changed = (Object.keys(last) as Slice[]).filter((slice) => before[slice] !== last[slice]);
     if (!changed.length) return;

@@ -6,7 +6,7 @@ import { SCREEN_HEIGHT } from './uiConstants';
 
 /** How far items are drawn beyond the visible part, above and below it. */
 const MARGIN = 700;
-/** After how many points of scrolling the drawn part moves on. Small, so that no frame has many rows to draw. */
+/** The drawn items are updated each time the list has scrolled this far. Small, so that no frame draws many rows. */
 const STEP = 90;
 
 interface LongListProps<Item extends { key: string }> {
@@ -20,8 +20,8 @@ interface LongListProps<Item extends { key: string }> {
   refreshControl?: ReactElement<RefreshControlProps>;
   scrollOffset: SharedValue<number>;
   /**
-   * Called when the end is less than half a viewport away: once each time it comes near, and again after each change of
-   * the items. While this is undefined, the call is put off.
+   * Called when less than half a viewport is left below the visible part: once each time the end comes near, and again
+   * after each change of the items. While no function is given, the call waits for one.
    */
   onNearEnd?: () => void;
   style?: StyleProp<ViewStyle>;

@@ -5,7 +5,7 @@ import type { PlainTextProps, PlainViewProps } from './Plain';
 const BLANK = { backgroundColor: 'transparent', margin: 0, padding: 0, textDecorationLine: 'none' };
 const CUT = { maxWidth: '100%', textOverflow: 'ellipsis' };
 
-// React Native Web places the rules of names that end in "$raw" before all other styles, which can so override them.
+// React Native Web puts the rules of styles whose names end in "$raw" first, so all other styles override them.
 const base = StyleSheet.create({
   plainView$raw: {
     ...BLANK,
@@ -45,7 +45,7 @@ function remembering(...under: unknown[]): (style: unknown) => Look {
 
 const viewLook = remembering(base.plainView$raw);
 const textLook = remembering(base.plainText$raw);
-/** Indexed by the number of lines to which a text is cut. */
+/** The looks of texts by the number of lines that they are cut to. The first, 0, is for texts that are not cut. */
 const cutLooks = [textLook, remembering(base.plainText$raw, base.oneLine)];
 const cutLook = (lines: number) =>
   (cutLooks[lines] ??= remembering(base.plainText$raw, base.lines, { WebkitLineClamp: lines }));

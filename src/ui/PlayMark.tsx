@@ -8,7 +8,7 @@ export interface PlayMarkProps {
   discAlpha: number;
   glyphWidth: number;
   glyphHeight: number;
-  /** To the right, so that the triangle looks centred. */
+  /** How far the triangle is moved to the right, so that it looks centred. */
   nudge: number;
   color: string;
   style?: StyleProp<ViewStyle>;

@@ -15,10 +15,10 @@ import { useTheme } from './useTheme';
 
 export const CLOSE_MS = 240;
 const OPEN_MS = 350;
-/** Until then a tap beside a new sheet does not close it: the keyboard for its first field may have yet to come. */
+/** For this long, a tap beside a new sheet does not close it: a keyboard may be about to lift the sheet to there. */
 const CLOSABLE_AFTER_MS = 450;
 const DRAG_START = 8;
-/** Between the sheet and the top inset. */
+/** Least gap between a sheet and the safe area's top. */
 const TOP_GAP = 12;
 const DIM = { light: 0.35, dark: 0.55 };
 const CLOSING = { duration: CLOSE_MS - 20, easing: Easing.bezier(0.4, 0, 0.7, 1) };
@@ -151,7 +151,7 @@ const styles = StyleSheet.create({
     borderTopLeftRadius: 20,
     borderTopRightRadius: 20,
   },
-  /** Continues the panel downwards, for when its spring overshoots or it is lifted above a keyboard. */
+  /** Extends the panel's background below it, which shows when its spring overshoots or a keyboard lifts it. */
   below: { position: 'absolute', top: '100%', left: 0, right: 0, height: 500, marginTop: -1 },
   grabber: { alignSelf: 'center', width: 36, height: 5, borderRadius: 2.5, marginTop: 8, marginBottom: 8 },
   body: { flexGrow: 0, flexShrink: 1 },

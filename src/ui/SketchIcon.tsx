@@ -11,7 +11,7 @@ const SKETCHES = {
   share: SHAPES.share,
 };
 
-/** @offered For a page that shows them all. */
+/** @offered The names of all `SketchIcon`s, for an overview that shows each of them. */
 export const SKETCH_ICON_NAMES = Object.keys(SKETCHES);
 
 /** Icons of the action tiles. They include a margin: at 52 points the drawing is as large as a normal icon of 28. */

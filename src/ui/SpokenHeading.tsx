@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
-/** An invisible heading that names a screen without a written title for screen readers. */
+/** An invisible heading by which screen readers name a screen that has no visible title. */
 export const SpokenHeading = ({ text }: { text: string }) => (
   <View role="heading" aria-level={1} aria-label={text} style={styles.unseen} />
 );

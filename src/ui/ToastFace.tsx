@@ -21,7 +21,7 @@ import {
 import { FONTS, MAX_FONT_MULTIPLIER, mono, sans, TRACKING } from './typography';
 
 export interface ToastFaceProps {
-  /** Set when the toast grows out of the island: its content then begins below that, on black. */
+  /** Set when the toast grows out of the island, the black pill at the screen's top. Its content begins below it. */
   isOnIsland?: boolean;
   icon: string;
   iconUri: string;
@@ -43,7 +43,7 @@ export interface ToastFaceProps {
 }
 
 const DANGERS = ['xmark.circle.fill', 'exclamationmark.triangle.fill'];
-/** Least contrast of an icon's accent colour with the toast: one made for the other theme may be invisible here. */
+/** Least contrast of an icon's accent colour with the toast. With less, the toast's own colours are used instead. */
 const SEEN_CONTRAST = 1.5;
 
 function iconTintOf({ icon, accentColor, surfaceColor, dangerColor, brandColor }: ToastFaceProps): string {

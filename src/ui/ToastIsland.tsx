@@ -35,7 +35,7 @@ export function islandTravelFor(island: Rect, height: number): number {
 
 interface ToastIslandProps {
   island: Rect;
-  /** 0 to 1 on its way in, 1 to 0 on its way out. */
+  /** How far the toast has appeared: runs from 0 to 1 when it comes, and back to 0 when it leaves. */
   shownSV: SharedValue<number>;
   /** How far the finger has dragged the toast. */
   offsetSV: SharedValue<number>;

@@ -37,7 +37,7 @@ function announce(text: string): void {
   try {
     device().accessibility.announce(text);
   } catch {
-    // The toast itself still shows.
+    // The toast is still shown, only not read out.
   }
 }
 

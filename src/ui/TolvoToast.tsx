@@ -31,11 +31,11 @@ import { ToastStay } from './toastStay';
 import { SCREEN_WIDTH } from './uiConstants';
 
 const EXIT_MS = 220;
-/** The animation may end a frame or two after its time. */
+/** Time added to the exit animation before the toast is removed, since the animation may end a frame or two late. */
 const EXIT_SLACK_MS = 40;
-/** With a title of two lines and a message of three. */
+/** Height of a toast with two lines of title and three of message, the most that it shows. */
 const TALLEST_TOAST = 120;
-/** Once the toast is shown this far, touches no longer wait for its arrival. */
+/** How far a toast has to be shown, from 0 to 1, to take touches at once. Earlier ones wait until it has arrived. */
 const NEARLY_SHOWN = 0.9;
 /** Left margin on screens other than home, so that the toast does not cover "Close" and "Back". */
 const BESIDE_WAY_OUT = 56;
@@ -122,7 +122,7 @@ export function TolvoToast(props: TolvoToastProps) {
       shownSV.set(withSpring(1, SPRING_SETTLE));
     } else {
       shownSV.set(1);
-      // Not `heightSV`: the toast has not been laid out yet, so that is still the height of the one before.
+      // Not `heightSV`: this toast has not been laid out yet, so that value is still the height of the previous one.
       const height = kind === 'card' ? props.cardHeight : TALLEST_TOAST;
       offsetSV.set(-swipeTravelFor('y', top, height, SCREEN_WIDTH));
       offsetSV.set(withSpring(0, SPRING_SETTLE));
@@ -144,7 +144,7 @@ export function TolvoToast(props: TolvoToastProps) {
     },
     onActivate: ({ absoluteX, absoluteY }) => {
       isDraggedSV.set(true);
-      // The translation is measured from here, so the axis comes from the finger's way up to this point.
+      // The gesture measures its translation from here on, so the axis comes from how far the finger had moved before.
       const { x, y } = touchSV.get();
       axisSV.set(dragAxisFor(absoluteX - x, absoluteY - y));
     },

@@ -22,7 +22,7 @@ export function parseHexColor(text: unknown): Channels | null {
   return [0, 2, 4].map((at) => Number.parseInt(pairs.slice(at, at + 2), 16)) as Channels;
 }
 
-/** Hex, rgb and rgba texts; an alpha is left out. Named colours and other notations give null. */
+/** Reads hex, rgb and rgba colours, without their alpha. Named colours and other notations give null. */
 export function parseColor(text: unknown): Channels | null {
   const hex = parseHexColor(text);
   if (hex || typeof text !== 'string' || !text.startsWith('rgb')) return hex;
@@ -41,7 +41,7 @@ function relativeLuminance(color: string): number | null {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-/** 1 to 21; 1 also when a colour cannot be read. */
+/** From 1, no contrast, to 21, black on white. Also 1 when a colour cannot be read. */
 export function contrastRatio(a: string, b: string): number {
   const first = relativeLuminance(a);
   const second = relativeLuminance(b);
@@ -78,7 +78,7 @@ export function deepenToContrast(color: string, goal: string, backgrounds: strin
   return goal;
 }
 
-/** The opacity at which `color` comes closest to `target` at `opacity`, both laid over the backdrop. */
+/** Returns the opacity at which `color` looks most like `target` does at `opacity`. Both lie on the same backdrop. */
 export function matchingAlpha(color: string, target: string, opacity: number, backdrop: string): number {
   const ink = parseColor(color);
   const aim = parseColor(target);

@@ -1,4 +1,4 @@
-// Colours for a calendar that does not follow the theme. The app's own calendar does.
+// Colours for a calendar that does not follow the theme. The app's own calendar does, and uses none of these.
 
 /** @offered */
 export const dayTextColor = '#2d4150';
@@ -10,7 +10,7 @@ export const textInactiveColor = '#d9e1e8';
 export const selectedDayTextColor = 'black';
 /** @offered Today's number, and its circle while today is selected. */
 export const todayAndSelectedBackgroundColor = '#DE2E2B';
-/** @offered Disabled, inactive and today's dots take it as well. */
+/** @offered The colour of a day's dots, also of days that are disabled, of other months or today. */
 export const dotColor = '#d9e1e8';
 /** @offered */
 export const selectedDotColor = 'white';

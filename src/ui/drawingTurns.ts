@@ -3,26 +3,26 @@ import type { Subscription } from '../platform/subscription';
 
 type Run = () => void;
 
-// A touch on a row changes the store at once, and the row shows it by itself. Everything else that changes with it
-// renders in later frames, so that no frame has to render the whole screen.
+// A row shows the result of a touch by itself, at once. Everything else on the screen that the same change of the store
+// affects renders in later frames, so that no frame has to render the whole screen.
 
-/** The order of rendering: first the page, then its list, usually the most work, and last the parts around the page. */
+/** The order of rendering: first the day's page, then its list, usually the most work, and last the parts around it. */
 const TURNS = { page: 0, list: 1, around: 2 };
 
 /** The renders still to be run, in their order. */
 const due: Array<{ turn: number; run: Run }> = [];
 let answering = false;
-/** Watches for the app leaving the screen for as long as anything is due. */
+/** Listens for the app leaving the screen, which runs all waiting renders at once. Null while none wait. */
 let leaving: Subscription | null = null;
 
-/** Waits until the frame that shows the change, a long one, is over and the next one has begun. */
+/** Runs a function after the current frame, which is long already, has been drawn and the next one has begun. */
 const afterFrame = (run: Run) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(run)));
 
-/** Runs all that is due in the next turn together, except for the parts around the page, which get a frame each. */
+/** Runs the waiting renders of the first turn together. Only the parts around the page get a frame each. */
 function takeTurn(): void {
   const turn = due[0]?.turn;
   try {
-    // If one throws, those after it are still due in the next frame.
+    // If a render throws, the ones after it still run, in the next frame.
     do due.shift()?.run();
     while (due.length && turn !== TURNS.around && due[0].turn === turn);
   } finally {
@@ -34,7 +34,7 @@ function takeTurn(): void {
   }
 }
 
-/** Runs a render in a later frame, but at once while the app is not active and when it stops being so. */
+/** Runs a render in a later frame, or at once when the app is not active or stops being so before that frame. */
 export function drawLater(name: keyof typeof TURNS, run: Run): void {
   const { lifecycle } = device();
   if (!due.length && lifecycle.current() !== 'active') {

@@ -34,7 +34,7 @@ function androidHapticsModule(platform: string): NativeTolvoHaptics | null {
     try {
       found = device().haptics;
     } catch {
-      // The system's presets serve instead.
+      // Without this module, the system's own presets are played.
       found = null;
     }
   }

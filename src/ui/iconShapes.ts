@@ -10,7 +10,7 @@ export interface Shape {
   fill?: string;
   /** The line's width where it is not the usual one. */
   width?: number;
-  /** Degrees about the middle. */
+  /** Degrees by which the drawing is turned about its middle. */
   turn?: number;
 }
 

@@ -1,4 +1,4 @@
-/** The stacking order (z-index) of the home screen, from back to front. Among equals the later drawn one is in front. */
+/** The z-order of the home screen, from back to front. Of views on the same layer, the one drawn later is in front. */
 const ORDER = [
   'pages',
   'header',

@@ -1,4 +1,4 @@
-/** Where each item of a list begins, and as the last value where the list ends. */
+/** Where each item of a list begins. One more value at the end tells where the list ends. */
 export function topsOf(heights: readonly number[]): number[] {
   const tops = [0];
   for (const height of heights) tops.push(tops[tops.length - 1] + height);

@@ -21,7 +21,7 @@ export const SPRING_STORY = spring(1.4, 1.6);
 /** @offered The lowest damping ratio of all presets. */
 export const MIN_DAMPING_RATIO = 0.6;
 
-/** Also replaces other motion when the system asks for reduced motion, so it runs even then. */
+/** A fade that also replaces other motion when the system asks for reduced motion, so it runs even then. */
 export const SHORT_FADE = { duration: 150, reduceMotion: ReduceMotion.Never };
 
 /** The onboarding story is told by its motion, so it runs in full even with reduced motion. */

@@ -13,7 +13,7 @@ const TITLES = {
   },
 };
 
-/** The title of the undo after a row moved to `day`; `time` is a task's reminder, which a note does not have. */
+/** The title of the undo toast after a row has moved to `day`. `time` is a task's reminder time; notes have none. */
 export function formatMovedTitle(day: string, today: string, time?: string | null): string {
   const { moved, nearDays, weekday } = wordsIn(TITLES, i18n.language);
   const date = fromMarkingFormat(day);

@@ -3,7 +3,7 @@ import { SPRING_SNAPPY, type Spring } from './motion';
 import { useReduceMotion } from './useReduceMotion';
 
 export const PRESS_SCALE = 0.96;
-/** For the round buttons beside the composer. */
+/** How small the round buttons beside the composer get while pressed, relative to their full size. */
 export const MODE_PRESS_SCALE = 0.92;
 
 /** Shrinks a button while it is pressed, instead of dimming it. `release` is the spring back to its full size. */

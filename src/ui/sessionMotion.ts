@@ -3,10 +3,10 @@ import { type DerivedValue, makeMutable } from 'react-native-reanimated';
 // The state of the composer or edit session, for everything that is animated with it. It mirrors the store, but can be
 // ahead of it when the keyboard's first frame arrives. Only the transitions in this file write it, on either thread.
 
-/** The values of `composerFieldSV`; 0 is no field. */
+/** The values of `composerFieldSV` for the composer's own field, and for the flap's field, in which a row is edited. */
 export const COMPOSER_FIELD_DOCK = 1;
 export const COMPOSER_FIELD_FLAP = 2;
-/** A value of `flapBaseSV`: the flap shows in full without waiting for the keyboard. */
+/** A value of `flapBaseSV`: the flap, in which a row is edited, shows in full without waiting for the keyboard. */
 export const FLAP_LEADS = -1;
 
 const menuVisible = makeMutable(0);
@@ -34,14 +34,14 @@ export const flapBaseSV: DerivedValue<number> = flapBase;
 
 // Transitions
 
-/** While a row is being edited, the dock's field cannot take over the session. */
+/** Records which field has the focus. While a row is being edited, the docked composer's field does not count. */
 export function fieldTakesFocus(taken: number): void {
   'worklet';
   if (taken === COMPOSER_FIELD_FLAP || editing.get() === null) field.set(taken);
   focused.set(1);
 }
 
-/** An edit keeps its field until it ends: the flap leaves with it. */
+/** During an edit `composerFieldSV` keeps its value even without the focus: the flap stays until the edit ends. */
 export function fieldLosesFocus(): void {
   'worklet';
   focused.set(0);
@@ -117,7 +117,7 @@ export function sessionUp(session: SessionMotion): boolean {
   return session.focused.get() === 1 || sessionLive(session);
 }
 
-/** Whether list pills and strips are shown with the composer, which begins with the first touch of its field. */
+/** Whether list pills and strips show above the composer: from the first touch of its field until the session ends. */
 export function pillsSessionLive(session: Pick<SessionMotion, 'menuVisible' | 'focused'>): boolean {
   'worklet';
   return session.menuVisible.get() === 1 || session.focused.get() === 1;

@@ -27,7 +27,7 @@ import { GRABBER_BLOCK_HEIGHT } from './uiConstants';
 import { flapProgressSV } from './uiSharedValues';
 import { useTheme } from './useTheme';
 
-// During a session the pill, the sheet under it and the strips above it take the colour of the item's list.
+// While the user writes, the composer's pill, the action sheet and the strips take the colour of the item's list.
 
 /** Whether the panel takes the colours of the session's list. */
 export const COMPOSER_PANEL_ENABLED = true;
@@ -64,7 +64,7 @@ export interface SheetFillColors {
 export interface PillWashColors {
   fill: string;
   ring: string;
-  /** Behind the pill's glyphs. */
+  /** Fill of the discs behind the icons in the pill. */
   disc: string;
   textInk: string;
   placeholderInk: string;
@@ -74,15 +74,15 @@ export interface SessionSurfaces {
   sheet: SheetFillColors;
   pill: PillWashColors;
   ink: string;
-  /** The list that the filter bar shows as picked. */
+  /** Id of the list that the filter bar shows as picked. */
   pick: string | null;
 }
 
-/** Read on the UI thread, so replaced as a whole and never mutated. Null until something has been shown. */
+/** Colours of the sheet and the pill, null at first. The UI thread reads them: replace a record, never mutate it. */
 export const sheetFillSV = makeMutable<SheetFillColors | null>(null);
 export const pillWashSV = makeMutable<PillWashColors | null>(null);
 export const barPickSV = makeMutable<string | null>(null);
-/** The calendar cell of a row that is about to be edited. */
+/** The day that the dimmed calendar leaves bright for an edit that has begun; null once the store knows of the edit. */
 export const calendarHoleAheadSV = makeMutable<{ id: string; cell: unknown } | null>(null);
 
 const mix = (ink: string, panel: string, alpha: number) =>
@@ -190,7 +190,7 @@ export function useActiveListColor({ preferFallbackList = false } = {}): string 
 
 type LiveTest = (session: SessionState) => boolean;
 
-/** Keeps its last colour between sessions, so that a closing sheet does not change. */
+/** The colour of the session's list. It outlasts the session, so that a closing sheet does not change its colour. */
 export function useSessionListColor(isLive?: LiveTest): string {
   const { accent } = useTheme().colors;
   const [select] = useState(() => makeSessionColorSelector(selectFallbackList, isLive));
@@ -206,12 +206,12 @@ export function usePillSessionColor(isLive?: LiveTest): string {
 const PARKED = 0.001;
 
 interface PillWashProps {
-  /** Set to 1 while the wash shows the colour that the pill will rest in. */
+  /** 1 while `pillWashSV` holds the colour of the next draft's list, so that a new session can show it at once. */
   washReady: SharedValue<number>;
   focusProgress: SharedValue<number>;
 }
 
-/** Keeps the dock pill in the session's colour until it has come to rest. Draws nothing. */
+/** Sets the docked pill's colour, and keeps that of a session until the pill has come to rest. Draws nothing. */
 export function PillWash({ washReady, focusProgress }: PillWashProps) {
   const { accent } = useTheme().colors;
   const open = useSelector((state: RootState) => state.nonPersistent.composerMenuVisible);

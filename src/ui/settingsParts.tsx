@@ -15,7 +15,7 @@ import { useTheme } from './useTheme';
 export const SETTINGS_CARD = {
   RADIUS: 10,
   ROW_HEIGHT: 50,
-  /** Below each card, or below its footnote. */
+  /** Space below each card, or below its footnote if it has one. */
   GROUP_GAP: 12,
 };
 
@@ -89,7 +89,7 @@ export const settingsStyles = StyleSheet.create({
   },
 });
 
-/** All rows look alike wherever they stand: the card clips its corners, and the section draws the dividers. */
+/** The style of a settings row, the same at every position: the card clips its corners, the section draws dividers. */
 export function getSettingsRowStyle(_index?: number, _count?: number) {
   return { settingsRowStyles: [settingsStyles.row], settingsRowTouchableStyles: [settingsStyles.rowTouchable] };
 }
@@ -120,7 +120,7 @@ export function SettingsCardDivider() {
 interface SettingsCardSectionProps {
   title?: string;
   footer?: string;
-  /** Colours the title only. */
+  /** Shows the title in the colour of destructive actions. The rows keep theirs. */
   destructive?: boolean;
   children?: ReactNode;
 }

@@ -1,7 +1,7 @@
 import { device } from '../platform/device';
 
 export interface TimeParts {
-  /** 0 to 23, or 1 to 12 when a period goes with it. */
+  /** 0 to 23 on a 24-hour clock, otherwise 1 to 12. */
   hour: number;
   minute: number;
   period: 'am' | 'pm' | null;
@@ -12,7 +12,7 @@ function is24Hour(): boolean {
   try {
     return device().locale.uses24HourClock();
   } catch {
-    // A device that cannot say gets the 12-hour clock, which names its half of the day.
+    // A device that cannot tell gets the 12-hour clock, since "am" and "pm" leave no doubt about the time.
     return false;
   }
 }

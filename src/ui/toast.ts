@@ -23,9 +23,9 @@ export interface ToastRecord {
   duration?: number;
   autoDismiss?: boolean;
   enableSwipeDismiss?: boolean;
-  /** "keep" leaves the toast on the screen. */
+  /** A button in the toast. The toast leaves after a press, unless `onPress` returns "keep". */
   action?: { label: string; onPress(): unknown };
-  /** Set for a toast that answers the user, such as an Undo: it can be pressed where it is about to appear. */
+  /** Set for a toast that answers the user, such as an Undo. A press at its place counts even before it has slid in. */
   isAwaited?: boolean;
   /** Set for a toast about what others have done: it makes way for one that answers the user. */
   isNews?: boolean;

@@ -35,7 +35,7 @@ test('a swipe pushes the card back into the island, a pull stretches it', () => 
   const card = geometry.islandCardFor(island, 390, 319);
   const travel = geometry.islandSwipeTravelFor(island, card);
   const pushed = geometry.islandMorphFor(island, card, geometry.islandExpansionFor(-100, travel));
-  // Its lower edge stays under the finger.
+  // The card's lower edge stays under the finger.
   expect(pushed.y + pushed.height).toBeCloseTo(card.y + card.height - 100);
   expect(geometry.islandExpansionFor(-travel - 50, travel)).toBe(0);
   expect(geometry.islandExpansionFor(30, travel)).toBe(1);

@@ -1,15 +1,15 @@
 import { clamp, rubberBand } from '../lib/rubberBand';
 
 export const TOAST_MARGIN = 10;
-/** Below the top inset. */
+/** Gap between the safe area's top and a toast. */
 const TOAST_TOP_GAP = 4;
 export const TOAST_RADIUS = 22;
 export const TOAST_MIN_HEIGHT = 56;
 /** Travel before a touch becomes a drag. */
 export const DRAG_SLOP = 6;
-/** How much of the release velocity counts as travel when a swipe is judged. */
+/** How long a released toast is assumed to go on at its velocity, to find out whether the swipe dismisses it. */
 const PROJECTION_SECONDS = 0.2;
-/** Points a second; a flick this fast dismisses from anywhere. */
+/** In points per second. A flick this fast dismisses a toast however little it has moved. */
 const DISMISS_VELOCITY = 800;
 
 export const SUMMARY_HERO_SIZE = 48;
@@ -24,7 +24,7 @@ export const SUMMARY_HOLD_MS = 8000;
 const ISLAND_INSET_MIN = 59;
 const ISLAND_WIDTH = 120;
 const ISLAND_HEIGHT = 36;
-/** Distance from the top of the screen at the smallest inset with an island. */
+/** The island's distance from the screen's top when the top inset is `ISLAND_INSET_MIN`. It grows with the inset. */
 const ISLAND_TOP = 11;
 export const ISLAND_FILL = '#000000';
 /** How far above the island's top the grown card begins. */
@@ -33,7 +33,7 @@ export const ISLAND_CARD_RADIUS = 44;
 const ISLAND_CONTENT_GAP = 6;
 export const ISLAND_CONTENT_SIDE_PADDING = 20;
 export const ISLAND_CONTENT_BOTTOM_PADDING = 14;
-/** The content fades in from this part of the growth to its end. */
+/** How far a card has grown out of the island, from 0 to 1, when its content begins to fade in. */
 const ISLAND_CONTENT_FADE_FROM = 0.4;
 export const ISLAND_CONTENT_SCALE_FROM = 0.9;
 export const ISLAND_CONTENT_BLUR = 6;
@@ -108,7 +108,7 @@ export function islandCardFor(island: Rect, screenWidth: number, cardHeight: num
   return { x: island.y, y: island.y - ISLAND_CARD_LIFT, width: screenWidth - 2 * island.y, height: cardHeight };
 }
 
-/** Where the content begins, measured from the grown card's top. */
+/** Where a card's content begins: distance from the top of the grown card, so that it lies below the island. */
 export function islandContentTopFor(): number {
   return ISLAND_CARD_LIFT + ISLAND_HEIGHT + ISLAND_CONTENT_GAP;
 }
@@ -124,7 +124,7 @@ export function islandExpansionFor(offset: number, travel: number): number {
   return offset >= 0 || travel <= 0 ? 1 : Math.max(0, 1 + offset / travel);
 }
 
-/** A shape between the island and the card, with its corner radius; a pull down stretches its bottom edge. */
+/** The shape of a toast growing from the island (`t` = 0) to a card (1). A pull down makes it `extraBottom` taller. */
 export function islandMorphFor(from: Rect, to: Rect, t: number, extraBottom = 0): Rect & { radius: number } {
   'worklet';
   const mix = (a: number, b: number) => a + (b - a) * t;

@@ -33,7 +33,7 @@ function openToasts(settings: ToastSettings = {}) {
   return { queue, toast, stay, seen, gone, announced, onScreen, wait: (ms: number) => vi.advanceTimersByTime(ms) };
 }
 
-/** From one toast's arrival to the next one's. */
+/** Time from one toast's arrival to the next one's. */
 const TURN_MS = 3000 + EXIT_MS + 50;
 
 test('ten toasts in one second each get their time, in order, and leave once', () => {
@@ -97,7 +97,7 @@ test('a toast that is hidden before it was drawn has left once, and the next one
   toast.dismiss('c');
   draw();
   vi.advanceTimersByTime(EXIT_MS + 10);
-  // It has gone, and the next one waits out the gap.
+  // Toast "c" has gone, and "d" only comes after the pause between two toasts.
   toast.update('c', { title: 'changed' });
   draw();
   expect(gone).toHaveBeenCalledTimes(3);
@@ -167,7 +167,7 @@ test('an action leaves the toast up only when it says so', () => {
   queue.actionPressed();
   expect(onScreen()).toBe('undo');
   queue.actionPressed();
-  // A second tap while the toast is on its way out.
+  // A second tap while the toast is leaving has no effect.
   queue.actionPressed();
   expect(onPress).toHaveBeenCalledTimes(2);
   wait(EXIT_MS);

@@ -2,7 +2,7 @@ import type { ToastOperations, ToastOptions, ToastRecord } from './toast';
 import { SUMMARY_HOLD_MS } from './toastGeometry';
 
 export const TOAST_DURATION_MS = 3000;
-/** Between one toast's departure and the next one's arrival. */
+/** Pause between one toast's departure and the next one's arrival. */
 const TOAST_GAP_MS = 50;
 
 export const variantConfig = {
@@ -25,7 +25,7 @@ export interface ShownToast {
   record: ToastRecord | null;
   visible: boolean;
   revision: number;
-  /** Whether the keyboard focus is in the toast: it stays meanwhile, and then gets its full time again. */
+  /** Whether the keyboard focus is in the toast, which then stays. Once the focus has left, its time starts again. */
   hasFocus: boolean;
 }
 
@@ -67,7 +67,7 @@ export function createToastQueue(settings: () => ToastSettings, announce: (text:
     isTimedOut = false;
   }
 
-  // The view removes the toast by a timer of its own. This one only notes that the toast's time had run out.
+  // The view removes the toast by a timer of its own. This timer only records that the toast's time has run out.
   function startTimeOut({ autoDismiss = true, duration = TOAST_DURATION_MS }: ToastRecord): void {
     stopTimeOut();
     if (autoDismiss && duration > 0 && !shown.hasFocus) {
@@ -110,7 +110,7 @@ export function createToastQueue(settings: () => ToastSettings, announce: (text:
     isHiding = true;
     draw({ visible: false });
     clearTimeout(gap);
-    // The next record stays in the queue until then, so that it can still be changed or dismissed.
+    // The next record stays in the queue during this pause, so that it can still be changed or dismissed.
     gap = setTimeout(() => {
       const next = waiting.shift();
       if (next) present(next);
@@ -177,7 +177,7 @@ export function createToastQueue(settings: () => ToastSettings, announce: (text:
       } else if (shown.record?.id === id) {
         const record = { ...shown.record, ...patch, id };
         startTimeOut(record);
-        // On its way out it stays the same toast: a new revision would count as another one.
+        // While the toast is leaving, its revision stays the same: with a new one it would count as another toast.
         draw({ record, revision: shown.revision + (shown.visible ? 1 : 0) });
       }
     },

@@ -29,7 +29,7 @@ export class ToastStay {
     const isNew = revision !== this.revision;
     this.revision = revision;
     if (visible) return this.show(duration);
-    // Dismissed before it was ever drawn: the queue still waits for the report that it has gone.
+    // A toast can be dismissed before it was ever drawn. The queue still has to hear that it has gone.
     if (isNew && this.stay.isAway()) this.events.onGone();
     else this.leave('up');
     return false;

@@ -2,7 +2,7 @@ import type { TextStyle } from 'react-native';
 
 const FACES = { regular: 'Inter-Regular', medium: 'Inter-Medium', semibold: 'Inter-SemiBold', bold: 'Inter-Bold' };
 
-/** The interface has no monospaced face: where digits must line up, `mono` goes with tabular figures. */
+/** The interface has no monospaced face. Where digits must line up, `mono` is combined with tabular figures. */
 export const FONTS = { sans: FACES, mono: FACES, display: 'Inter-Bold' };
 
 /** Letter spacing of the interface, in points. */

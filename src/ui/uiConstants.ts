@@ -16,30 +16,30 @@ export const CHECKBOX_SIZE = 26;
 export const EDGE_SLACK = 1;
 export const EDITING_ROW_OPACITY = 0.4;
 export const DRAG_HANDLE_REST_OPACITY = 0.6;
-/** The filter that shows all lists; so does a missing one. Its id is a number, so no list can have the same. */
+/** The filter that shows all lists, as does having none. Its id is a number, so it differs from every list's id. */
 export const LIST_FILTER_ALL = { name: 'All', id: 10 };
 export const MAX_LISTS = 100;
 
 // Composer and action sheet
 
-/** The keyboard height that the action sheet assumes until there has been a keyboard. */
+/** The keyboard height that the action sheet assumes until a first keyboard has been measured. */
 export const ESTIMATED_KEYBOARD_HEIGHT = 300;
 /** Height of the composer pill with one line of text. */
 export const MIN_WRAPPER_HEIGHT = 50;
-/** The room that the docked pill takes above the bottom inset; lists keep it clear. */
+/** Height that the docked composer takes up above the bottom inset. Lists end above it. */
 export const COMPOSER_DOCK_CLEARANCE = MIN_WRAPPER_HEIGHT + 24;
-/** The row above the composer with the button that leads back to today. */
+/** Height of the row above the composer, in which the button stands that leads back to today. */
 export const TODAY_ROW_HEIGHT = MIN_WRAPPER_HEIGHT + 10;
-/** The block at the top of the composer's panel: 8 above the bar, the bar's 5, and 2 below. */
+/** Height of the block at the top of the composer's panel: 8 above the grabber bar, the bar's 5, and 2 below. */
 export const GRABBER_BLOCK_HEIGHT = 15;
-/** From the panel's top edge to the middle of the bar. */
+/** Distance from the top edge of the composer's panel to the middle of its grabber bar. */
 export const GRABBER_CENTER = 10.5;
 
 // Home screen
 
-/** Measured from the top inset down, and including the row of weekdays. */
+/** Height of the home screen's header below the top inset, including the row of weekdays. */
 export const HOME_HEADER_HEIGHT = 83;
-/** 13 above the pills, the pills' 44, and 7 below. */
+/** Height of the bar of list pills: 13 above the pills, the pills' 44, and 7 below. */
 export const FILTERS_HEIGHT = 64;
 
 /** @offered Whether a backdrop over the home screen can be a blur; here it is a plain view. */
@@ -56,7 +56,7 @@ export const DEFAULT_ANIMATION_CONFIG = {
   restSpeedThreshold: 0.2,
   restDisplacementThreshold: 0.2,
 };
-/** Critically damped: a page never swings past its place. */
+/** Critically damped: a day's page never swings past its place. */
 export const PAGER_SPRING_CONFIG = { damping: 12, mass: 0.2, stiffness: 180 };
 
 export const SCRIM_FADE_MS = 200;
@@ -75,7 +75,7 @@ export const CALENDAR_HEIGHT = 6 * ROW_HEIGHT_CAL;
 export const CALENDAR_CLIP_HEIGHT = CALENDAR_HEIGHT + 10;
 export const CALENDAR_PADDING = 5;
 export const DAY_ITEM_WIDTH = (WINDOW_WIDTH - 2 * CALENDAR_PADDING) / 7;
-/** Left and right of the circle within its column. */
+/** Space on each side of a day's circle within its column. */
 export const DAY_PADDING = (DAY_ITEM_WIDTH - DAY_SIZE) / 2;
 export const WEEK_ROW_HEIGHT = 48;
 export const SELECTION_CIRCLE_DROP = 0;

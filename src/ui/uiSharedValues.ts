@@ -3,11 +3,11 @@ import { DRAG_HANDLE_REST_OPACITY } from './uiConstants';
 
 // Animated values for the parts that move together with the keyboard, frame by frame. Both threads read and write them;
 // the last writer wins. Flags are the numbers 0 and 1, lengths are points, tags are native view tags with 0 for none.
-// A value that nobody writes keeps its last one. The state of the session is in `sessionMotion`.
+// Nothing resets a value: it keeps what was last written. The state of the session is in `sessionMotion`.
 
 // Keyboard
 
-/** The keyboard's height as the store has it. */
+/** The keyboard's full height from the moment it begins to open, as the store has it; 0 once it has closed. */
 export const keyboardHeightSV = makeMutable(0);
 /** The keyboard's height frame by frame, for everything that moves along with it. */
 export const liveKeyboardHeightSV = makeMutable(0);
@@ -15,7 +15,7 @@ export const liveKeyboardHeightSV = makeMutable(0);
 export const keyboardSettledHeightSV = makeMutable(-1);
 /** The height to which the keyboard's current or last move leads. */
 export const keyboardTargetSV = makeMutable(0);
-/** Duration of that move in milliseconds. Not read by the app itself, which follows the height. */
+/** Duration of the keyboard's current or last move in milliseconds. The app does not use it: it follows the height. */
 export const keyboardDurationSV = makeMutable(250);
 /** Counts the keyboard's moves, so that work put off to the next frame can tell whether another one has begun. */
 export const keyboardTransitionSV = makeMutable(0);
@@ -33,30 +33,30 @@ export const paneInputBottomSV = makeMutable(0);
 
 // Composer, flap and the sheet standing in for the keyboard
 
-/** The dock's measured height, less the room kept for its growth. */
+/** The measured height of the docked composer, without the room kept for its growth. */
 export const composerHeightSV = makeMutable(0);
 export const composerSessionHeightSV = makeMutable(0);
 /** How much the composer has grown as its text wraps; it follows its target with a spring. */
 export const composerGrowthSV = makeMutable(0);
 export const composerGrowthTargetSV = makeMutable(0);
-/** The rise of the in-row edit flap, 0 to 1. */
+/** How far the flap, in which a row is edited, has risen: 0 to 1. */
 export const flapProgressSV = makeMutable(0);
-/** How far the action sheet stands in for the keyboard, 0 to 1. */
+/** How much of the action sheet's height is up in place of the keyboard, 0 to 1. */
 export const sheetStandInSV = makeMutable(0);
 /** The bottom safe-area inset: the gap under the composer at rest. */
 export const restingGapSV = makeMutable(0);
 
 // Action sheet and its panes
 
-/** The room that the sheet takes where the keyboard was. */
+/** The height that the action sheet takes up in place of the keyboard. */
 export const actionMenuHeightSV = makeMutable(0);
 /** Height of the composer's last on-screen keyboard; 0 until there was one, and always with a hardware keyboard. */
 export const lastKeyboardHeightSV = makeMutable(0);
 /** The sheet's offset while it is dragged, expanded or lifted; negative is up. */
 export const sheetDragSV = makeMutable(0);
-/** How much of `sheetDragSV` is due to the open sheet making way for the month grid. */
+/** The part of `sheetDragSV` by which the open sheet has moved down to make room for the month grid. */
 export const sheetLoweredSV = makeMutable(0);
-/** From the sheet's resting height to its expanded one. */
+/** Distance between the sheet's resting height and its expanded one. */
 export const sheetExpandHeightSV = makeMutable(0);
 export const sheetExpandedSV = makeMutable(0);
 export const sheetDragActiveSV = makeMutable(0);
@@ -73,33 +73,33 @@ export const filterScrollXSV = makeMutable(0);
 export const filterScrollLockedSV = makeMutable(0);
 /** 1 while a drag over the pills pulls the keyboard down, because it began with the keyboard up. */
 export const filterKeyboardCatchSV = makeMutable(0);
-/** The pills' top in the window. */
+/** Top of the list pills, measured from the top of the window. */
 export const filterPillsYSV = makeMutable(0);
 export const attachmentStripWantedSV = makeMutable(0);
 export const assigneeStripWantedSV = makeMutable(0);
-/** 1 while the strip offers the people whom a typed mention may refer to. */
+/** 1 while the assignee strip offers the people whom a typed mention may refer to. */
 export const assigneeStripOffersSV = makeMutable(0);
-/** How far the attachment strip makes room for the assignee strip. */
+/** How far the attachment strip has moved up to make room for the assignee strip. */
 export const assigneeStripLiftSV = makeMutable(0);
 
 // Room above the open sheet
 
-/** The calendar's bottom edge in pick mode, as last laid out. */
+/** Bottom edge of the unfolded calendar in which the user picks a day for an item, as last laid out. */
 export const pickCalendarBottomSV = makeMutable(0);
-/** Which optional strips fit above the open sheet; both while it is closed. */
+/** Which optional strips have room above the open action sheet or, while it is closed, above the keyboard. */
 export const menuRoomSV = makeMutable({ photos: true, people: true });
 /** 1 when the attachment strip fits only with the month grid folded to its week row. */
 export const menuGridFoldSV = makeMutable(0);
-/** By how many whole points the sheet may lift in pick mode. */
+/** How far the sheet may rise, in whole points, while the user picks a day in the calendar above it. */
 export const menuLiftRoomSV = makeMutable(0);
 /** How far the composer's text may grow while the action sheet is open. */
 export const menuTextRoomSV = makeMutable(Number.POSITIVE_INFINITY);
 
 // Calendar, notes view and rows
 
-/** How far the day pages are below the place where they rest outside a session: the calendar has yet to fold. */
+/** How far the day pages are still below their usual place. The calendar can unfold in a session and push them down. */
 export const dayPagesWaySV = makeMutable(0);
-/** 1 while the notes view is on; the day pager then turns no page. */
+/** 1 while the notes view is on; a swipe then does not turn to another day. */
 export const notesViewSV = makeMutable(0);
 /** How far the calendar's selection circle is shown, 0 to 1. */
 export const selectionShownSV = makeMutable(1);

@@ -15,7 +15,7 @@ function usePermission(permission: MediaPermission | undefined): MediaPermission
   return useSyncExternalStore(subscribe, () => permission?.status() ?? 'restricted');
 }
 
-/** A device without a camera kit counts as "restricted". */
+/** The permission is "restricted" on a device that offers the app no camera. */
 export const useCameraPermission = () => usePermission(device().camera?.permission);
 
 export const useMicrophonePermission = () => usePermission(device().camera?.microphone);

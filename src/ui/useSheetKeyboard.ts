@@ -4,9 +4,9 @@ import { useSharedValue } from 'react-native-reanimated';
 import { device } from '../platform/device';
 import { sightScrollFor } from './formSight';
 
-/** Between a focused field and the keyboard. */
+/** Gap between a focused field and the keyboard. */
 const FIELD_GAP = 16;
-/** Between a revealed field and the upper edge of the form. */
+/** Gap between a revealed field and the upper edge of the form. */
 const TOP_GAP = 8;
 
 const NO_KEYBOARD = Number.POSITIVE_INFINITY;
@@ -24,7 +24,7 @@ const placeOf = (view: MeasuredView) =>
   );
 
 interface SheetKeyboardOptions {
-  /** Points that should stay free between the focused field and the keyboard, for what follows the field. */
+  /** Room that should stay free between the focused field and the keyboard, for a hint or button below the field. */
   below?: number;
   /** Height of a banner that sticks to the form's upper edge while the form scrolls beneath it. */
   banner?: number;
@@ -43,7 +43,7 @@ export function useSheetKeyboard(
     async (view: MeasuredView | null, room: number) => {
       const form = scroller.current as unknown as (MeasuredView & { getInnerViewRef(): MeasuredView }) | null;
       if (!form || !view) return;
-      // The scroll offset is measured, too: on a busy phone scroll events come late, and the form may be moving.
+      // The scroll offset is measured: on a busy phone scroll events come late, and the form may still be moving.
       const [band, content, place] = await Promise.all([form, form.getInnerViewRef(), view].map(placeOf));
       const distance = sightScrollFor({
         ...place,
@@ -63,7 +63,7 @@ export function useSheetKeyboard(
   useEffect(() => {
     latestRevealField.current = revealField;
     if (keyboardTop.current === NO_KEYBOARD) return;
-    // A banner that has just appeared may cover the field.
+    // A new banner may cover the focused field: reveal the field again once the form has made room for the banner.
     const timer = setTimeout(revealField, FORM_MOVES_MS);
     return () => clearTimeout(timer);
   }, [revealField]);
