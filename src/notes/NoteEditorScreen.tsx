@@ -164,7 +164,7 @@ export default function NoteEditorScreen() {
   };
   const media = useNoteMedia({ noteId, isViewer: isReadOnly, editor, save: saver.flush, lendKeyboard });
   const { inserts, bodyChanged, scrollOffset } = media;
-  /** Set when Return was pressed in the title before the body had loaded. The body takes the focus once it is there. */
+  /** Set when Return was pressed in the title before the body had loaded. Once loaded, the body takes the focus. */
   const awaitsBody = useRef(false);
   useEffect(() => {
     if (!initialBody) return;

@@ -15,7 +15,7 @@ export function bytesToBase64(bytes: Uint8Array): string {
   return groups.join('');
 }
 
-/** Never fails: characters outside the standard alphabet are skipped, and so is a last one that completes no byte. */
+/** Never fails. It skips characters outside the standard alphabet, and bits at the end that fill no whole byte. */
 export function base64ToBytes(text: string): Uint8Array {
   const bytes = new Uint8Array(Math.floor((text.length * 3) / 4) + 3);
   let length = 0;

@@ -1,4 +1,4 @@
-/** A note can reach other devices seconds or hours before its pictures are uploaded, so the waits grow. */
+/** A note can reach other devices seconds or hours before its pictures, so the waits between searches for them grow. */
 const FIRST_WAIT_MS = 1000;
 const GROWTH = 1.3;
 const LONGEST_WAIT_MS = 60_000;

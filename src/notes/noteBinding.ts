@@ -27,7 +27,7 @@ export class NoteYDocBinding {
   /** Cached content of `ydoc`; null after a change from outside. */
   private known: NoteDoc | null = null;
   private encoded: string | null = null;
-  /** The state last saved from here or merged in. The editor ignores this state when the store hands it back. */
+  /** The state that was last saved or merged in. The editor ignores this state when the store hands it back. */
   lastState: string | null = null;
   /** Whether the document holds edits that the last state from another device lacked. They still have to be saved. */
   holdsMore = false;

@@ -156,7 +156,7 @@ function blockToYMap(block: NoteBlock): Y.Map<unknown> {
   }
 }
 
-/** The blocks in the form in which they are stored. Those of unknown types are left out. */
+/** The blocks, normalized for storing. Those of unknown types are left out. */
 const writable = (doc: readonly NoteBlock[]) => normalizeDoc(doc).filter((block) => block !== null);
 
 /** Part of the client id in `writeAlike`. Raise it whenever the code starts to write the same blocks differently. */
@@ -195,7 +195,7 @@ function sliceRuns(runs: readonly InlineRun[], from: number, to: number): Inline
   });
 }
 
-/** Changes the marks of the text at `at`, which has the same letters in `was` and `now`. */
+/** Formats a part of `text` that begins at `at`. `was` and `now` have the same letters there, with different marks. */
 function reformat(text: Y.Text, at: number, was: InlineRun[], now: InlineRun[]): void {
   let [i, j, usedOfWas, usedOfNow] = [0, 0, 0, 0];
   while (i < was.length && j < now.length) {
@@ -249,7 +249,9 @@ const isTextBlock = (block: NoteBlock | null): block is TextBlock => !!block && 
 const becomes = (was: NoteBlock, now: NoteBlock) =>
   isTextBlock(was) && isTextBlock(now) && plainTextOf(was) === plainTextOf(now);
 
-/** How alike two blocks are; 0 if one cannot become the other. Pairs are changed in place, to keep others' words. */
+/**
+ * How alike an old and a new block are; 0 rules out a match. A match is changed in place, which keeps others' words.
+ */
 function blockLikeness(was: NoteBlock, now: NoteBlock): number {
   if (was?.type !== now.type) return becomes(was, now) ? plainTextOf(was).length : 0;
   if (was.type === 'image' || was.type === 'fileChip') {
@@ -321,7 +323,7 @@ function reconcileEntries<T>(
 
   const [old, wanted] = [was.slice(start, was.length - end), now.slice(start, now.length - end)];
   const pairs = pairInOrder(old, wanted, rules.likeness);
-  // From the end, so that the indices before stay valid.
+  // Works from the end, so that the indices before stay valid.
   let [oldEnd, wantedEnd] = [old.length, wanted.length];
   for (const [from, to] of [...pairs.reverse(), [-1, -1]]) {
     if (oldEnd > from + 1) array.delete(start + from + 1, oldEnd - from - 1);

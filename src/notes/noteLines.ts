@@ -40,7 +40,7 @@ export interface LineTag {
   /** Set on the first line of a list item. */
   marker?: true;
   checked?: boolean;
-  /** Set when the line ends at a break inside its block: the marks of that break. */
+  /** The marks of the line break at the end of the line. Only set if that break lies inside a block. */
   br?: Mark[];
   trailing?: true;
 }

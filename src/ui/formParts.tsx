@@ -242,7 +242,7 @@ const styles = StyleSheet.create({
   content: { flexGrow: 1, padding: PADDING },
   centred: { justifyContent: 'center' },
   column: { width: '100%', maxWidth: 440, alignSelf: 'center', gap: 12 },
-  // Opaque, with padding above it, so that no part of the form shows through where the banner lies over it.
+  // The banner is opaque and has padding above it, so that the form cannot be seen through or above it.
   banner: {
     position: 'sticky' as 'relative',
     top: 0,

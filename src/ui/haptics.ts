@@ -5,7 +5,7 @@ import { getStore } from '../store/access';
 const IMPACTS = ['light', 'soft', 'medium', 'rigid', 'heavy'];
 const NOTIFICATIONS = ['success', 'warning', 'error'];
 
-/** @offered Every effect that the phone's module plays: impacts, the selection tick and notifications. */
+/** @offered Every effect that Android's haptics module plays: impacts, the selection tick and notifications. */
 export const ANDROID_EFFECTS = [...IMPACTS, 'selection', ...NOTIFICATIONS];
 
 /** The beats of each pattern: milliseconds from its start, and the effect. */
@@ -27,7 +27,7 @@ export const ANDROID_PRESET_BEATS: Record<string, Array<[offset: number, effect:
 
 let found: NativeTolvoHaptics | null | undefined;
 
-/** Looked up once: a module that is missing stays missing for as long as the process lives. */
+/** Looks the module up only once: if it is missing, it stays missing for as long as the process lives. */
 function androidHapticsModule(platform: string): NativeTolvoHaptics | null {
   if (platform !== 'android') return null;
   if (found === undefined) {

@@ -6,7 +6,7 @@ export interface Spring {
   damping: number;
 }
 
-/** `period` is the undamped one, in seconds; half of `factor` is the damping ratio. */
+/** A spring with this undamped period, in seconds. `factor` is twice the damping ratio. */
 function spring(period: number, factor: number): Spring {
   const stiffness = ((2 * Math.PI) / period) ** 2;
   return { mass: 1, stiffness, damping: factor * Math.sqrt(stiffness) };
@@ -40,14 +40,14 @@ export function springArrivalMs(config: Spring): number {
   return ((Math.PI - Math.acos(ratio)) / damped) * 1000;
 }
 
-/** Milliseconds until the swing stays within `tolerance` of the travel; for underdamped springs. */
+/** Milliseconds until a spring swings by less than `tolerance` of its way; for underdamped springs. */
 export function springSettleMs(config: Spring, tolerance = 0.001): number {
   const { decay, damped } = dampingOf(config);
   const amplitude = Math.sqrt(1 + (decay / damped) ** 2);
   return (Math.log(amplitude / tolerance) / decay) * 1000;
 }
 
-/** The part of the way, 0 to about 1, that a spring released at rest has gone after `ms`. */
+/** How much of its way a spring that was released at rest has gone after `ms`, from 0 to about 1. */
 export function springFromRest(config: Spring, ms: number): number {
   'worklet';
   if (!(ms > 0)) return 0;

@@ -111,7 +111,7 @@ export function sessionLive(session: SessionMotion): boolean {
   return session.menuVisible.get() === 1 || session.editing.get() !== null || session.sheetOpen.get() === 1;
 }
 
-/** Like `sessionLive`, but true from the moment a field is touched. */
+/** Whether something is being written or edited, or a text field for it has just been touched. */
 export function sessionUp(session: SessionMotion): boolean {
   'worklet';
   return session.focused.get() === 1 || sessionLive(session);

@@ -5,7 +5,7 @@ export const TOAST_MARGIN = 10;
 const TOAST_TOP_GAP = 4;
 export const TOAST_RADIUS = 22;
 export const TOAST_MIN_HEIGHT = 56;
-/** Travel before a touch becomes a drag. */
+/** How far the finger moves before its touch becomes a drag. */
 export const DRAG_SLOP = 6;
 /** How long a released toast is assumed to go on at its velocity, to find out whether the swipe dismisses it. */
 const PROJECTION_SECONDS = 0.2;
@@ -52,7 +52,7 @@ export function toastTopFor(topInset: number): number {
   return topInset + TOAST_TOP_GAP;
 }
 
-/** The height at which the card covers the home screen's header and calendar. */
+/** The height at which the daily summary card covers the home screen's header and calendar. */
 export function summaryHeightFor(headerHeight: number, calendarHeight: number): number {
   return headerHeight + calendarHeight - TOAST_TOP_GAP;
 }

@@ -28,7 +28,7 @@ export const ESTIMATED_KEYBOARD_HEIGHT = 300;
 export const MIN_WRAPPER_HEIGHT = 50;
 /** Height that the docked composer takes up above the bottom inset. Lists end above it. */
 export const COMPOSER_DOCK_CLEARANCE = MIN_WRAPPER_HEIGHT + 24;
-/** Height of the row above the composer, in which the button stands that leads back to today. */
+/** Height of the row above the composer that holds the button back to today. */
 export const TODAY_ROW_HEIGHT = MIN_WRAPPER_HEIGHT + 10;
 /** Height of the block at the top of the composer's panel: 8 above the grabber bar, the bar's 5, and 2 below. */
 export const GRABBER_BLOCK_HEIGHT = 15;
