@@ -61,15 +61,18 @@ interface ActionMenuProps {
   flapGrabberScrollGesture: AnyGesture;
 }
 
-/** The action sheet, which takes the keyboard's place. The panel on its top edge is for the composer and the flap. */
+/**
+ * The action sheet, which takes the keyboard's place. The panel on its top edge is the background of the composer, and
+ * holds the text bar while a row is edited.
+ */
 export function ActionMenu(props: ActionMenuProps) {
   const insets = useSafeAreaInsets();
   const live = useSelector((state: RootState) => sessionLiveOf(state.nonPersistent));
-  // The tallest grid so far, so that the sheet keeps its height when the next item has fewer tiles.
+  // The height of the tallest grid of tiles so far. The sheet keeps it, even if the next item has fewer tiles.
   const [tiles, noteTiles] = useReducer(Math.max, 0);
   const { seat, motion, landing } = useMenuGeometry(insets.bottom, live, tiles);
 
-  // A touch on the sheet neither ends the session nor folds the calendar.
+  // A touch on the sheet must neither end the writing session nor fold the calendar.
   const shield = useTapGesture({
     cancelsTouchesInView: false,
     block: [props.tapGesture, props.collapsePanGesture],
@@ -92,7 +95,7 @@ export function ActionMenu(props: ActionMenuProps) {
         >
           <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, fill]} />
           <Grabber />
-          {/* Not within `Unhurried`: a row can be held right after the start, and then needs this field at once. */}
+          {/* Not in `Unhurried`, as a long press on a row may need this field right after the app's start. */}
           <View pointerEvents="box-none" style={styles.flap}>
             <FlapComposer gesture={props.flapComposerGesture} grabberScrollGesture={props.flapGrabberScrollGesture} />
           </View>

@@ -121,7 +121,7 @@ function UnassignRow({ isShown, tokens, onClear }: { isShown: boolean; tokens: M
 
 export interface AssignPaneProps {
   people: readonly RosterMember[];
-  /** As `normalizeAssigneeIds` returns them. */
+  /** The ids of the people assigned, in lower case as `normalizeAssigneeIds` returns them. */
   selectedIds: readonly string[];
   tokens: MenuSurfaceTokens;
   sideMargin: number;

@@ -38,7 +38,7 @@ import { useMenuRoomShows } from './useMenuRoom';
 import { useStripDismissTap } from './useStripDismissTap';
 
 const FADE_MS = 150;
-/** How long after the start of its fade-out the strip's content is unmounted. */
+/** When the strip begins to fade out, its content stays mounted for this long. */
 const GONE_MS = 300;
 const FADE = { duration: FADE_MS, easing: Easing.out(Easing.cubic) };
 
@@ -56,20 +56,21 @@ function useLift(isShown: boolean, arrivedTogether: { current: boolean }): void 
     const height = isShown ? ASSIGNEE_STRIP_HEIGHT : 0;
     if (isShown && arrivedTogether.current) assigneeStripLiftSV.set(height);
     else if (isShown || pillsSessionLive(sessionMotion)) assigneeStripLiftSV.set(withTiming(height, FADE));
-    // At the end of a session both strips fade out in place, so the attachments move down only when they are gone.
+    // At the end of a writing session, this strip and the attachments above it fade out in place. Only then do the
+    // attachments move down.
     else assigneeStripLiftSV.set(withDelay(FADE_MS, withTiming(0, { duration: 0 })));
   }, [isShown, arrivedTogether]);
 }
 
 interface AssigneeStripProps {
   tapGesture: AnyGesture;
-  /** Ends the session as a tap outside does. */
+  /** Ends the writing session, as a tap outside the composer does. */
   onDismissTap(): void;
 }
 
 /**
- * A row above the list pills during a session. It shows the people who match a typed mention, or else those whom the
- * task is assigned to.
+ * A row above the list pills while the user writes. It shows the people who match a typed mention, otherwise those to
+ * whom the task is assigned.
  */
 export function AssigneeStrip({ tapGesture, onDismissTap }: AssigneeStripProps) {
   const { t } = useTranslation();
@@ -117,7 +118,7 @@ export function AssigneeStrip({ tapGesture, onDismissTap }: AssigneeStripProps) 
   );
 
   const dismissTap = useStripDismissTap(tapGesture, onDismissTap);
-  // Those of the first render will do: a gesture relation needs only the gestures' tags, which never change.
+  // The gestures of the first render are kept: to block one, only its tag is needed, and that never changes.
   const [blockGestures] = useState(() => [dismissTap, tapGesture]);
 
   const motion = useAnimatedStyle(() => ({

@@ -17,7 +17,7 @@ import type { ChipSetting } from './StripChip';
 import { TrayChip } from './TrayChip';
 import { traySettleLeft } from './trayChips';
 
-/** Unassigns a person from the session's task. `onRemoved` gets the number of people left. */
+/** Unassigns a person from the task being written or edited. `onRemoved` gets the number of people left. */
 function unassign(userId: string, onRemoved: (left: number) => void): void {
   const task = sessionItem(getState());
   const dispatch = getStore()?.dispatch;
@@ -41,7 +41,7 @@ interface AssigneeTrayProps {
   scrollX: SharedValue<number>;
 }
 
-/** The people assigned to the session's task. At most one cell is open. */
+/** The people assigned to the task being written or edited. At most one of them is opened to show the name. */
 export function AssigneeTray({
   assigneeIds,
   roster,
@@ -62,7 +62,7 @@ export function AssigneeTray({
       fullWidths.current.set(id, width);
     },
     onRemove(id: string) {
-      // The last cell stays open while it fades out with the strip.
+      // After the last person is removed, the strip fades out with that person's cell still open.
       unassign(id, (left) => {
         if (left && openSV.get() === id) openSV.set(null);
       });

@@ -55,10 +55,10 @@ import { useStripDismissTap } from './useStripDismissTap';
 
 const FADE_IN = { duration: 180 };
 const FADE_OUT = { duration: 120 };
-/** How long after the start of its fade-out the strip is unmounted. */
+/** When the strip begins to fade out, it stays mounted for this long. */
 const GONE_MS = 200;
 
-/** The item whose attachments the strip shows: the edited task, or else the draft. */
+/** The item whose attachments the strip shows: the task being edited, otherwise the draft of a new task. */
 interface StripOwner {
   key: string;
   taskId: string | null;
@@ -79,11 +79,11 @@ function giveKeyboardBack(): void {
   if (getState().nonPersistent.composerMenuVisible) refs.composerInput?.focus();
 }
 
-/** Keeps the session open while the keyboard is closed for the lightbox. False when there was no keyboard. */
+/** Keeps the writing session open while the lightbox replaces the keyboard. False when there was no keyboard. */
 function lendKeyboard(): boolean {
   if (!refs.composerInput?.isFocused()) return false;
   refs.lightboxHoldsSession = true;
-  // Set before the keyboard closes: the views that follow it read this in its first frame.
+  // Set before the keyboard closes: the views that follow the keyboard read this in the first frame of its move.
   keyboardLentSV.set(1);
   return true;
 }
@@ -95,10 +95,10 @@ const cellsOf = (attachments: readonly AttachmentRecord[]) =>
   stripCells(attachments.map((attachment) => ({ id: attachment.id, width: thumbWidthOf(attachment) })));
 
 interface ComposerAttachmentStripProps {
-  /** Ends a session on a tap outside. */
+  /** The gesture that ends the writing session on a tap outside the composer. */
   tapGesture: AnyGesture;
   pagerGesture?: AnyGesture;
-  /** Ends the session as a tap outside does. */
+  /** Ends the writing session, as a tap outside the composer does. */
   onDismissTap(): void;
 }
 
@@ -141,7 +141,7 @@ export const ComposerAttachmentStrip = memo(function ComposerAttachmentStrip({
 
   const stripY = useDerivedValue(() => {
     const below = assigneeStripLiftSV.get() + composerGrowthSV.get() - sheetDragSV.get();
-    // On very low screens the strip moves closer to the pills, or its top would be off the screen.
+    // On very low screens the strip moves closer to the pills. Otherwise its top would be off the screen.
     return Math.max(0, filterPillsYSV.get() - ATTACHMENT_STRIP_HEIGHT - below);
   });
   const motion = useAnimatedStyle(() => ({
@@ -150,7 +150,7 @@ export const ComposerAttachmentStrip = memo(function ComposerAttachmentStrip({
   }));
 
   const dismissTap = useStripDismissTap(tapGesture, onDismissTap);
-  // Those of the first render will do: a gesture relation needs only the gestures' tags, which never change.
+  // The gestures of the first render are kept: to block one, only its tag is needed, and that never changes.
   const [blockGestures] = useState(() => [dismissTap, tapGesture, ...(pagerGesture ? [pagerGesture] : [])]);
 
   const latest = useRef(attachments);

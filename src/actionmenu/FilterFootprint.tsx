@@ -52,7 +52,8 @@ export const FilterFootprint = memo(function FilterFootprint() {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const lists = useSelector((state: RootState) => state.lists.lists);
-  // Outside a session the outlines are hidden, and need not render again with each day.
+  // The outlines show only while the user writes. At other times they need no tasks, which saves a render at each
+  // change of the day.
   const tasks = useSelector((state: RootState) =>
     composerSessionOf(state.nonPersistent) ? (state.tasks.tasks[state.app.selectedDate] ?? NO_TASKS) : NO_TASKS,
   );

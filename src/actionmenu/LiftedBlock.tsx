@@ -17,7 +17,7 @@ interface LiftedBlockProps {
   onTilesLayout: ViewProps['onLayout'];
 }
 
-/** The part of the sheet that appears when it is pulled up: the remaining tiles, and the row's details. */
+/** The part of the sheet that appears when it is pulled up: the remaining tiles, and details of the edited row. */
 export function LiftedBlock({ tiles, details, tokens, expanded, onTilesLayout }: LiftedBlockProps) {
   const shown = useAnimatedStyle(() => {
     const expand = sheetExpandHeightSV.get();

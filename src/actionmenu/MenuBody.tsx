@@ -46,7 +46,7 @@ function useBackOut(menu: MenuSession, open: boolean, showsPane: boolean): void 
 }
 
 interface MenuBodyProps extends Pick<MenuGridProps, 'onTilesHeight'> {
-  /** The sheet's height at rest. */
+  /** The sheet's height while it is not pulled up. */
   seat: number;
   bottomInset: number;
 }

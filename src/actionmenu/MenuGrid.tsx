@@ -44,14 +44,14 @@ export interface MenuGridProps {
   /** Null for an item that cannot have a reminder. */
   reminder: { date: Date; isSet: boolean } | null;
   tokens: MenuSurfaceTokens;
-  /** The sheet's height at rest. */
+  /** The sheet's height while it is not pulled up. */
   seat: number;
   bottomInset: number;
-  /** Called with the height that the tiles shown at rest need, without the room below them. */
+  /** Called with the height of the tiles that show before the sheet is pulled up, without the room below them. */
   onTilesHeight(height: number): void;
 }
 
-/** The reminder and the actions that fit the item. Tiles without room here show once the sheet is pulled up. */
+/** The reminder and the actions that fit the item. Tiles that have no room here show once the sheet is pulled up. */
 export function MenuGrid({ menu, tiles, reminder, tokens, seat, bottomInset, onTilesHeight }: MenuGridProps) {
   const details = useSheetDetails();
   const hasDetails = details.length > 0;

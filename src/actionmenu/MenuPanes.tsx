@@ -83,7 +83,7 @@ function NewBookmark({ menu, ...look }: PaneProps) {
 
 const PANES = { reminder: Reminder, assign: Assign, newList: NewList, bookmark: NewBookmark };
 
-/** The pane that covers the grid. */
+/** The pane that covers the grid of tiles, such as the form for a new list. */
 export function MenuPane({ pane, ...props }: PaneProps & { pane: Exclude<ActionMenuPane, 'actions'> }) {
   const Pane = PANES[pane];
   return <Pane {...props} />;

@@ -21,7 +21,7 @@ const MAX_LABEL_MULTIPLIER = 1.2;
 interface MenuTileProps {
   tile: ActionMenuTile;
   tokens: MenuSurfaceTokens;
-  /** Fades in a highlighted second face, which says that a press will change something. */
+  /** The opacity of a highlighted copy of the tile, which lies over it while there are changes to keep. */
   armedStyle?: StyleProp<AnimatedStyle<ViewStyle>>;
 }
 
@@ -74,6 +74,6 @@ const styles = StyleSheet.create({
   card: { alignItems: 'center', justifyContent: 'center', gap: 8, paddingVertical: 7, paddingHorizontal: 4 },
   armed: { flex: 1, borderRadius: 16, borderWidth: 1.5, paddingVertical: 5.5, paddingHorizontal: 2.5 },
   glyph: { width: GLYPH_BOX, height: GLYPH_BOX, alignItems: 'center', justifyContent: 'center' },
-  // Reaches to the card's edges, which the longest labels need on a narrow phone.
+  // The label may reach to the card's edges, since the longest ones need that room on a narrow phone.
   label: { lineHeight: 16, textAlign: 'center', marginHorizontal: -3, maxWidth: '112%' },
 });

@@ -16,7 +16,7 @@ const VISIBLE_ROWS = 5;
 
 interface ReminderPaneProps {
   date: Date;
-  /** Set while the reminder lies on a later day than the item. */
+  /** Names the reminder's day if it is later than the item's day; otherwise null. */
   dayLabel: keyof typeof DAY_LABELS.en | null;
   canRemove: boolean;
   tokens: MenuSurfaceTokens;
@@ -26,7 +26,7 @@ interface ReminderPaneProps {
   onSet(): void;
 }
 
-/** A pane for the reminder's time alone, for when the sheet is opened only to set that. */
+/** The pane with the reminder's time alone. It shows when the sheet was opened only to set a reminder. */
 export function ReminderPane(props: ReminderPaneProps) {
   const { date, dayLabel, canRemove, tokens } = props;
   const { t, i18n } = useTranslation();

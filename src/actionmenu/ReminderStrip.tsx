@@ -8,7 +8,7 @@ import { MenuSwitch } from './MenuSwitch';
 import { setSheetScrollerRect } from './sheetDrag';
 import { TIME_WHEEL_ROW_HEIGHT, TimeWheel } from './TimeWheel';
 
-/** Shows the middle row in full, and a part of the rows next to it. */
+/** High enough to show the middle row in full, and a part of the rows next to it. */
 const WHEEL_HEIGHT = TIME_WHEEL_ROW_HEIGHT + 40;
 
 interface ReminderStripProps {
@@ -34,7 +34,7 @@ function useWheelPlace(contentRef: RefObject<View | null>) {
   return { wheel, noteWheel };
 }
 
-/** Whether the item has a reminder, on which day, and at what time. */
+/** Shows, and lets the user change, whether the item has a reminder and at what time. */
 export const ReminderStrip = memo(function ReminderStrip(props: ReminderStripProps) {
   const { date, isSet, tokens } = props;
   const { t, i18n } = useTranslation();

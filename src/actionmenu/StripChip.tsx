@@ -11,7 +11,7 @@ import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useStripItemArrival } from './stripFade';
 
 export interface StripChipProps {
-  /** The chip's position among the others. They appear in this order. */
+  /** The chip's position among the others. The chips appear in this order. */
   index: number;
   arrival: SharedValue<number>;
   tokens: MenuSurfaceTokens;
@@ -27,7 +27,7 @@ export interface StripChipProps {
   wide?: boolean;
 }
 
-/** The props that all chips of the strip share. */
+/** The props that are the same for all chips of one strip. */
 export type ChipSetting = Pick<StripChipProps, 'tokens' | 'arrival' | 'blockGestures'>;
 
 /** A rounded button in the strip above the list pills. */

@@ -25,7 +25,7 @@ import { CALENDAR_COLLAPSE_DISTANCE, SCREEN_WIDTH } from '../ui/uiConstants';
 import { composerGrowthSV, dayPagesWaySV, filterPillsYSV, sheetDragSV } from '../ui/uiSharedValues';
 import { usePillsSeat } from './usePillsSeat';
 
-/** How long the pills take to leave their place in the page. */
+/** How long the list pills take to leave their place under the calendar. */
 export const PILLS_LEAVE_MS = 300;
 const MEASURE_DELAY_MS = 50;
 
@@ -39,7 +39,7 @@ export interface TeleportedFiltersProps {
   tapGesture: AnyGesture;
 }
 
-/** The list pills, drawn above the page: under the calendar at rest, on the composer while something is written. */
+/** The list pills, in a layer above the day pages: under the calendar, or on the composer while the user writes. */
 export const TeleportedFilters = memo(function TeleportedFilters(props: TeleportedFiltersProps) {
   const { collapseProgress, tapGesture, pagerGesture } = props;
   const shouldTeleport = useSelector((state: RootState) => composerSessionOf(state.nonPersistent));
@@ -52,11 +52,11 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y, width) => {
-      // A narrower width means that another screen or the year view covers the page and shrinks it: the place measured
-      // before still holds. Half a point allows for rounding.
+      // A narrower width means that another screen or the year view covers the home screen and shrinks it. The place
+      // measured before still holds then. Half a point allows for rounding.
       if (width < SCREEN_WIDTH - 0.5) return;
       const fold = collapseProgress?.get() ?? 0;
-      // While the calendar is folding, the measured place does not match the value read here.
+      // While the calendar is folding, the measured place may belong to an earlier value of `fold`.
       if (fold !== 0 && fold !== 1) return;
       expandedY.set(y + fold * CALENDAR_COLLAPSE_DISTANCE);
       if (isMeasured.current) return;
@@ -94,7 +94,7 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     opacity: hasMeasuredSV.get(),
     transform: [{ translateY: shownY.get() }],
   }));
-  /** Where the pills come to rest in the page after a session, once the calendar is as open or folded as before it. */
+  /** Where the pills come to rest after a writing session, when the calendar is back in its earlier state. */
   const homeY = useDerivedValue(() => {
     const fold = Math.min(1, collapseProgress?.get() ?? 0);
     const way = dayPagesWaySV.get() / CALENDAR_COLLAPSE_DISTANCE;

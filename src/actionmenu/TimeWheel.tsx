@@ -82,9 +82,9 @@ interface TimeWheelProps extends Pick<MenuSurfaceTokens, 'ink'> {
   /** Overrides the device's choice of a 12-hour or 24-hour clock. */
   force24?: boolean;
   visibleRows?: number;
-  /** The wheel's height, when it is to cut off the outer rows. */
+  /** The wheel's height, if it should be lower than its visible rows and cut off the outer ones. */
   height?: number;
-  /** Draws the band rounder, and wider than the columns. */
+  /** Draws the band behind the middle row rounder, and wider than the columns. */
   chip?: boolean;
 }
 

@@ -47,7 +47,7 @@ export interface TrayChipProps {
   removeLabel: string;
   tokens: MenuSurfaceTokens;
   blockGestures: AnyGesture[];
-  /** The id of the open cell. */
+  /** The id of the person whose cell is open and shows the name. */
   openSV: SharedValue<string | null>;
   stripShownSV: SharedValue<number>;
   arrival: SharedValue<number>;
@@ -57,7 +57,7 @@ export interface TrayChipProps {
   reduceMotion: boolean;
   onToggle(id: string): void;
   onRemove(id: string): void;
-  /** Reports the width of the cell's face when it is open. */
+  /** Reports how wide the visible part of the cell is when the cell is open. */
   onFull(id: string, width: number): void;
 }
 
@@ -66,7 +66,7 @@ type OpenMotionProps = Pick<
   'id' | 'index' | 'openSV' | 'stripShownSV' | 'scrollRef' | 'scrollX' | 'viewport' | 'reduceMotion'
 >;
 
-/** Opens and shuts the cell, and keeps it in view while it widens. */
+/** Opens and closes a person's cell, and scrolls so that the cell stays in view while it widens. */
 function useOpenMotion(props: OpenMotionProps) {
   const { id, index, openSV, stripShownSV, scrollRef, scrollX, viewport, reduceMotion } = props;
   const open = useSharedValue(0);
@@ -98,7 +98,7 @@ function useOpenMotion(props: OpenMotionProps) {
     },
     [id, reduceMotion],
   );
-  // With reduced motion `open` jumps to 1 before the cell is laid out that wide, so the scrolling follows `fade`.
+  // With reduced motion, `open` jumps to 1 before the cell has its full width, so the scrolling follows `fade` instead.
   useAnimatedReaction(
     () => fade.get(),
     (now, before) => {
@@ -170,7 +170,7 @@ export const TrayChip = memo(function TrayChip(props: TrayChipProps) {
                 )}
               </Animated.View>
               <Animated.View style={info}>
-                {/* Out of the tab order: the browser would scroll a closed face sideways to show this button. */}
+                {/* Not in the tab order: the browser would scroll a closed cell sideways to show this button. */}
                 <Pressable
                   role="button"
                   aria-label={props.removeLabel}

@@ -4,7 +4,7 @@ import refs from '../store/refManager';
 const HIGH_SURROGATE = /[\uD800-\uDBFF]$/;
 
 export interface BarPrefill {
-  /** The composer's text as far as it fits. */
+  /** The composer's text, cut to the length that the form's text field allows. */
   text: string;
   /** Whether the composer's text had to be cut to fit. */
   isCut: boolean;
@@ -22,7 +22,7 @@ export function useBarPrefill(max: number): BarPrefill {
   return prefill;
 }
 
-/** The composer keeps its text unless all of it went into the name. */
+/** The composer keeps its text, unless that has become the whole name of the new list or bookmark. */
 export function keepsDraft({ text, isCut }: BarPrefill, name: string): boolean {
   return text !== '' && (isCut || name !== text);
 }

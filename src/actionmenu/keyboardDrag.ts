@@ -10,7 +10,7 @@ import {
 
 export interface KeyboardCatch {
   lineY: number;
-  /** A finger that lands below this y does not catch the keyboard. */
+  /** A touch that begins below this y does not pull the keyboard down. */
   landingLimit: number;
   landingY: number;
   activationY: number;
@@ -22,7 +22,7 @@ const holdingSV = makeMutable(0);
 const catchYSV = makeMutable(0);
 const catchFromSV = makeMutable(0);
 
-/** False while the keyboard moves by itself: it cannot be caught then. */
+/** False while the keyboard moves by itself, since a finger cannot pull it down then. */
 function keyboardDragCanTake({ settled, interactive }: { settled: number; interactive: number }): boolean {
   'worklet';
   return settled >= 0 || interactive === 1;

@@ -19,7 +19,7 @@ export function selectTakesAssignees(state: RootState): boolean {
   return !selectIsViewerForResource(state, tempTask.listId);
 }
 
-/** Passes the session's task and its people to the mention store, and returns them for the strip. */
+/** Tells the mention store who is and who can be assigned to the composer's task. Returns both for the strip. */
 export function useMentionContext() {
   const { t } = useTranslation();
   const listId = useSelector((state: RootState) => state.nonPersistent.tempTask?.listId ?? null);

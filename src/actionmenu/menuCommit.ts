@@ -12,7 +12,7 @@ interface Host {
   closeAndRefocus(): void;
 }
 
-/** Keeps what was changed in the sheet. A draft holds it until it is filed; an edited task is stored now. */
+/** Keeps what was changed in the sheet: an edited task is stored now, a draft keeps it until it becomes a task. */
 export function commitMenu({ store, openings, committedRef, closeAndRefocus }: Host): void {
   hapticImpact('light');
   const item = store.getState().nonPersistent.tempTask;
@@ -22,7 +22,7 @@ export function commitMenu({ store, openings, committedRef, closeAndRefocus }: H
   const task = editedTask(store.getState());
   const editBaseline = openings.editBaseline();
   const reminder = reminderOf(item);
-  // A task that has followed its reminder to another day gets a toast that can take it back.
+  // A task that has followed its reminder to another day gets a toast with which the user can undo the move.
   if (task && changeTask(store, task.id, reminder) && editBaseline?.dateString && item.dateString) {
     const from = { ...editBaseline, dateString: editBaseline.dateString };
     const to = { dateString: item.dateString, ...reminder };

@@ -58,8 +58,8 @@ import {
 import { paneLiftFor, paneLiftOffset } from './paneLift';
 import { sheetSeatFor } from './sheetTiles';
 
-// The action sheet lies where the keyboard is. It rises with the keyboard, carries the composer's panel on its top
-// edge, stands in for the keyboard while it is open, and then makes way for it again.
+// The action sheet lies behind the keyboard and rises with it, with the composer's panel on its top edge. While the
+// sheet is open it takes the keyboard's place. When it closes, the keyboard comes back.
 
 const DOWN = 0.5;
 const GONE = 0.001;
@@ -83,7 +83,8 @@ function beginPaneKeyboard(height: number, target: number): void {
   paneKeyboardSV.set(1);
   paneKeyboardFullSV.set(height);
   paneLiftSV.set(lift);
-  // When the focus moves between two fields of a pane, the keyboard stays up and reports no frames.
+  // When the focus moves between two fields of a pane, the keyboard stays up and reports no frames that the sheet could
+  // follow. So the sheet moves at once.
   if (staysUp) sheetDragSV.set(-lift);
 }
 
@@ -117,7 +118,7 @@ function useKeyboardUnderSheet(): void {
   }, []);
 }
 
-/** Shows and hides the flap: at once when it moves with the keyboard, otherwise with an animation of its own. */
+/** Shows and hides the flap (the sheet's top panel): at once when it moves with the keyboard, otherwise animated. */
 function useFlapProgress(inset: number, flapArmed: SharedValue<number>): void {
   useAnimatedReaction(
     () => ({
@@ -150,7 +151,7 @@ function useFlapProgress(inset: number, flapArmed: SharedValue<number>): void {
   );
 }
 
-/** Animates how far the sheet stands in for the keyboard, from its opening until the keyboard takes over again. */
+/** Animates how far the sheet has taken the keyboard's place, from its opening until the keyboard is back. */
 function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmed: SharedValue<number>): void {
   useAnimatedReaction(
     () => scheduleSheetOpenSV.get() === 1,
@@ -162,7 +163,8 @@ function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmed
         return;
       }
       const keyboard = liveKeyboardHeightSV.get();
-      // If the keyboard is lower than the sheet, the sheet rises together with the composer and the pills on top of it.
+      // If the keyboard is lower than the sheet, the sheet has to rise, with the composer and the list pills on top of
+      // it.
       const from = Math.max(sheetStandInSV.get(), Math.max(keyboard, inset) / sheetHeightSV.get());
       sheetStandInSV.set(Math.min(from, 1));
       if (from < 1) sheetStandInSV.set(withTiming(1, GLIDE));
@@ -196,7 +198,7 @@ function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmed
   );
 }
 
-/** The sheet's height at rest, and the motion of sheet and flap together. `tiles` is the height that the grid needs. */
+/** The sheet's height while it is not pulled up, and its motion. `tiles` is the height that the grid of tiles needs. */
 export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
   const known = useSelector((state: RootState) => state.nonPersistent.lastKeyboardHeight);
   const seat = sheetSeatFor({ keyboard: known || ESTIMATED_KEYBOARD_HEIGHT, tiles, bottomInset: inset });
@@ -231,7 +233,7 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
     }),
   );
   const motion = useAnimatedStyle(() => ({ transform: [{ translateY: shownY.get() }] }));
-  /** Marks where the sheet will come to rest: off the screen as soon as the session ends, ahead of the next render. */
+  /** Where the sheet will come to rest, for aiming touches. When the writing session ends, that is off the screen. */
   const landing = useAnimatedStyle(() =>
     landingStyle({ y: sessionLive(sessionMotion) ? 0 : sheetHeightSV.get() + flapHeight.get() - shownY.get() }),
   );

@@ -9,7 +9,7 @@ export const MENU_PRESS_SCALE = 0.96;
 export const MENU_SMALL_PRESS_SCALE = 0.9;
 export const TILE_PRESS_SCALE = 0.94;
 export const TILE_GLYPH_PRESS_SCALE = 0.9;
-/** The opacity that a face loses at full press. */
+/** The opacity that a button's face loses while it is fully pressed. */
 export const MENU_PRESS_DIM = 0.45;
 const TILE_PRESSED_LIFT = 0.3;
 /** The press value at which a tile's fill is as faint as it gets. */

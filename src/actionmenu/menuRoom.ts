@@ -1,10 +1,10 @@
 import { clamp } from '../lib/rubberBand';
 
-// Which strips fit between the calendar and the pills while the action sheet stands in for the keyboard.
+// Which strips, of photos or people, fit between the calendar and the list pills while the action sheet is open.
 
 export const ASSIGNEE_STRIP_HEIGHT = 56;
 export const ATTACHMENT_STRIP_HEIGHT = 91;
-/** The empty space between the top of a view's box and what it shows; here and in the next two lines. */
+/** The empty space at the top of each strip and of the pills, which may overlap the calendar. */
 const ATTACHMENT_INK_INSET = 0;
 const ASSIGNEE_INK_INSET = 8;
 const PILLS_INK_INSET = 9;
@@ -29,7 +29,7 @@ export function menuRoomFor(of: {
   return of.screenHeight - of.seat - of.composerHeight - of.pillsHeight - of.calendarBottom;
 }
 
-/** How much height a grown text and the strips in `shown` take up above the pills. */
+/** How much height the text's additional lines and the strips in `shown` need above the pills. */
 function inkAbovePills(textGrowth: number, shown: MenuFit): number {
   'worklet';
   const { photos, people } = shown;
@@ -45,7 +45,7 @@ export interface MenuSpace {
   photos: boolean;
 }
 
-/** Whether the month must fold to one week: to make room for photos, or because the pills would cover its end. */
+/** Whether the month grid must fold to one week, to make room for photos or to keep its end visible above the pills. */
 export function menuFoldsGrid({ room, fold, textGrowth, photos }: MenuSpace): boolean {
   'worklet';
   if (fold <= 0) return false;
@@ -65,8 +65,8 @@ export function menuRoomFit(space: MenuSpace & { menuOpen: boolean }): MenuFit {
 }
 
 /**
- * How far the text may grow while the sheet is open. The week and the photos come first, since the whole text can be
- * read once the keyboard is back.
+ * How far the text field may grow while the sheet is open. One week of the calendar and the photos take precedence,
+ * since the whole text can be read once the keyboard is back.
  */
 export function menuTextRoomFor({ room, fold, photos }: Omit<MenuSpace, 'textGrowth'>): number {
   'worklet';
@@ -75,7 +75,7 @@ export function menuTextRoomFor({ room, fold, photos }: Omit<MenuSpace, 'textGro
   return left - inkAbovePills(0, { photos: photosFit, people: false });
 }
 
-/** How far the expanded sheet may rise with the strips that show above it. */
+/** How far the sheet can be pulled up before the strips above it reach the calendar, folded to one week. */
 export function menuLiftRoomFor({
   room,
   fold,
@@ -90,7 +90,7 @@ export function menuLiftRoomFor({
   );
 }
 
-/** How far the sheet moves down to uncover the month grid, of which the share `folded` is folded away. */
+/** How far the sheet moves down to uncover the month grid. `folded` is the share of the grid that is folded away. */
 export function sheetWayFor(of: { liftRoom: number; fold: number; folded: number; seat: number }): number {
   'worklet';
   return clamp(of.fold - of.liftRoom, 0, of.seat) * (1 - clamp(of.folded, 0, 1));

@@ -26,8 +26,8 @@ import { createRowActions } from './menuRow';
 import { createMenuOpenings } from './menuState';
 
 /**
- * All that the action sheet does to the session's item. It follows the store itself, so that it notices when the sheet
- * closes, however the session has ended.
+ * All that the action sheet does to the item being written or edited. It listens to the store itself, to notice every
+ * closing of the sheet, whatever the cause.
  */
 export function createMenuSession(store: TolvoStore) {
   const { dispatch, getState } = store;
@@ -58,7 +58,7 @@ export function createMenuSession(store: TolvoStore) {
     if (scheduleMenuVisible !== isOpen) {
       isOpen = scheduleMenuVisible;
       if (isOpen) {
-        // The reminder first: `openings.opened` removes the preset, which the reminder still has to read.
+        // `reminder` comes first: it still has to read the reminder's preset, which `openings.opened` removes.
         reminder.opened();
         openings.opened(store);
       } else {
@@ -144,14 +144,14 @@ export function createMenuSession(store: TolvoStore) {
 
 export type MenuSession = ReturnType<typeof createMenuSession>;
 
-/** One session serves all openings of the sheet, which stays mounted as long as the home screen. */
+/** One menu session serves all openings of the sheet, which stays mounted as long as the home screen. */
 export function useMenuSession(): MenuSession {
   const [session] = useState(() => createMenuSession(getStore() as TolvoStore));
   useEffect(() => session.follow(), [session]);
   return session;
 }
 
-/** What the wheel shows, whether the item has a reminder or not. */
+/** The time that the reminder's wheel shows, even if the item has no reminder. */
 export function useReminderDate({ reminder }: MenuSession): Date {
   return useSyncExternalStore(reminder.subscribe, reminder.date);
 }

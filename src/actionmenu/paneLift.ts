@@ -3,10 +3,10 @@ import { SHEET_EXPAND_MAX } from './sheetDragRules';
 
 // The sheet rises when a pane's text field takes the keyboard, so that the field stays in sight.
 
-/** The gap between the field and the keyboard below it. */
+/** The gap between the text field and the keyboard below it. */
 const PANE_LIFT_MARGIN = 12;
 
-/** How far the sheet must rise. `inputBottom` is the field's lower edge, from the top of the sheet. */
+/** How far the sheet must rise to keep a text field above the keyboard. `inputBottom` is the field's lower edge. */
 export function paneLiftFor(place: { inputBottom: number; seat: number; keyboard: number }): number {
   'worklet';
   const { inputBottom, seat, keyboard } = place;
@@ -15,7 +15,7 @@ export function paneLiftFor(place: { inputBottom: number; seat: number; keyboard
   return clamp(inputBottom + PANE_LIFT_MARGIN - uncovered, 0, SHEET_EXPAND_MAX);
 }
 
-/** The sheet's offset while the keyboard is on its way; negative is up. */
+/** How far the sheet has moved while the keyboard rises or falls; negative is up. */
 export function paneLiftOffset(way: { lift: number; keyboard: number; keyboardFull: number }): number {
   'worklet';
   const { lift, keyboard, keyboardFull } = way;

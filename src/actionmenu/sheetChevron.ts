@@ -27,7 +27,7 @@ export function chevronTouchHeightFor(bottomInset: number): number {
   return chevronBottomFor(bottomInset) + SHEET_CHEVRON_SLOT + SHEET_CHEVRON_TOUCH_ABOVE;
 }
 
-/** The slant of its bars, in degrees. The chevron points up at rest, is flat halfway, and points down when raised. */
+/** The slant of the chevron's bars, in degrees. It points up at rest, is flat halfway, and points down when raised. */
 export function chevronBendFor(drag: number, expand: number): number {
   'worklet';
   if (expand <= 0) return SHEET_CHEVRON_BEND;

@@ -57,7 +57,7 @@ export interface DetailFacts {
   todayString: string;
   listName?: string | null;
   shared: boolean;
-  /** Returns null for the user and for unknown people. */
+  /** Returns null for the signed-in user and for unknown people. */
   nameOf?(userId: string): string | null;
   selfUserId?: string | null;
   formatStamp(ms: number): string;

@@ -31,8 +31,8 @@ import {
   shouldDismiss,
 } from './sheetDragRules';
 
-// One state machine for all vertical drags during a session. A drag moves the action sheet, pulls the keyboard down, or
-// pulls down the keyboard of a pane. At most one drag is engaged at a time.
+// One state machine for all vertical drags while the user writes. A drag moves the action sheet, or pulls down the
+// keyboard of the composer or of a pane. At most one drag is engaged at a time.
 
 const MODE_NONE = 0;
 const MODE_SHEET = 1;
@@ -56,7 +56,7 @@ const engagedSV = makeMutable(MODE_NONE);
 const fromContentSV = makeMutable(0);
 const catchOffsetSV = makeMutable(0);
 const originSV = makeMutable(0);
-/** How far the sheet was already lowered to uncover the month. The distance to dismiss it counts from there. */
+/** How far the sheet was already lowered when the drag began. This is added to the distance that dismisses it. */
 const loweredSV = makeMutable(0);
 const zoneSV = makeMutable(0);
 const crossedSV = makeMutable(0);
@@ -66,7 +66,7 @@ const heldSV = makeMutable(0);
 const grabShownSV = makeMutable(0);
 const touchStartYSV = makeMutable(0);
 const touchHadStackSV = makeMutable(0);
-/** 0 when a touch is not for the sheet. In a browser the sheet's gesture begins all the same, and has to ask this. */
+/** 0 if the current touch must not drag the sheet. In browsers the drag gesture begins even then, and checks this. */
 const contentTakesSV = makeMutable(1);
 const sheetBodyDragsSV = makeMutable(1);
 const scrollerRectSV = makeMutable<ScrollerRect | null>(null);
@@ -109,7 +109,7 @@ export function touchStartedOnSheetContent(): boolean {
   return sheetOpen() && touchStartYSV.get() >= sheetContentTop();
 }
 
-/** Whether the current touch has grabbed the sheet or the keyboard, so that its end is no tap. */
+/** Whether the current touch has grabbed the sheet or the keyboard. Its end must not count as a tap then. */
 export function touchHadTheStack(): boolean {
   'worklet';
   return touchHadStackSV.get() === 1;
@@ -224,7 +224,7 @@ export interface SheetDragOptions {
   pillsHeight?: number;
 }
 
-/** The handlers that all gestures share. They run on the UI thread, and schedule the callbacks on the logic thread. */
+/** Handlers for all gestures that drag the sheet or the keyboard. They run on the UI thread, unlike the callbacks. */
 export function createSheetDragHandlers(options: SheetDragOptions) {
   const { onDismiss, onExpand, onThresholdCross, onDeadEnd, onHold, composerHeightSV, pillsHeight = 0 } = options;
 
@@ -262,7 +262,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
       return;
     }
     const line = handleY();
-    // A touch from here down drags the sheet at once; one from above must first come down to the grabber.
+    // A touch that begins below this line drags the sheet at once. One from above must first come down to the grabber.
     const handleBandTop = line - GRABBER_CENTER - pillsHeight;
     pickUpSheet(touchStartYSV.get() >= handleBandTop ? 0 : Math.max(0, line - startY), false);
   };
@@ -346,7 +346,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
       canDismiss: fromContentSV.get() === 0,
     });
     if (target === SHEET_RELEASE_DISMISS) {
-      // The sheet stays where it was released: the end of the session resets its offset.
+      // The sheet stays where it was released. The end of the writing session will reset its offset.
       scheduleOnRN(onDismiss);
       return;
     }
@@ -371,7 +371,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
     if (dismisses) scheduleOnRN(mode === MODE_KEYBOARD ? onDismiss : dismissKeyboard);
   };
 
-  /** Handles a drag that was cut off without an end: everything returns to where it rested before. */
+  /** Handles a drag that was cancelled: everything returns to where it rested before. */
   const onFinalize = () => {
     'worklet';
     if (engagedSV.get() === MODE_NONE) return;
@@ -410,7 +410,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
     showGrab();
   };
 
-  /** Whether a finger at this height has come down to the grabber of something that can be dragged. */
+  /** Whether a finger at this height has come down to the grabber, while the sheet or the keyboard can be dragged. */
   const reachedHandle = (y: number) => {
     'worklet';
     return (sheetOpen() || isKeyboardSession()) && engagedSV.get() === MODE_NONE && y >= handleY();
@@ -433,7 +433,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
 
 export type SheetDragHandlers = ReturnType<typeof createSheetDragHandlers>;
 
-/** Connects a pan gesture to the handlers. `activeState`, one for each pan, says whether there is a drag to end. */
+/** Connects a pan gesture to the handlers. `activeState`, one for each gesture, is true once it has begun a drag. */
 export function attachSheetDrag<Pan extends object>(
   pan: Pan,
   handlers: Pick<SheetDragHandlers, 'onBegin' | 'onStart' | 'onUpdate' | 'onEnd' | 'onFinalize'>,
@@ -473,7 +473,7 @@ function toggleExpandedOnUI(): void {
   settleSheet(sheetExpandedSV.get() === 1 ? 0 : 1, 0);
 }
 
-/** How far the sheet may expand above its seat; 0 means not at all. */
+/** How far the sheet can be pulled up above its height at rest; 0 means not at all. */
 export function setSheetExpandHeight(height: number): void {
   scheduleOnUI(applyExpandHeightOnUI, height);
 }
@@ -486,7 +486,7 @@ export function setSheetBodyDrags(drags: boolean): void {
   sheetBodyDragsSV.set(drags ? 1 : 0);
 }
 
-/** The part of the sheet's content that scrolls by itself, relative to the content's top edge. */
+/** A part of the sheet that scrolls by itself, so no touch there drags the sheet. Measured from the content's top. */
 export function setSheetScrollerRect(rect: ScrollerRect | null): void {
   scrollerRectSV.set(rect);
 }

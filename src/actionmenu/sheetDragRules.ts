@@ -1,16 +1,16 @@
 import { clamp } from '../lib/rubberBand';
 import { GRABBER_BLOCK_HEIGHT } from '../ui/uiConstants';
 
-// Every decision about a drag of the action sheet or the keyboard. Offsets run from the sheet's seat, positive toward
-// dismissal; velocities are points per second, positive downward.
+// Every decision about a drag of the action sheet or the keyboard. Offsets count from the sheet's place at rest,
+// velocities are points per second; both are positive downward.
 
 const SHEET_DRAG_DISMISS_FRACTION = 1 / 3;
 const SHEET_DRAG_MIN_DISMISS_DISTANCE = 72;
 const SHEET_DRAG_FLING_VELOCITY = 800;
-/** Moving up this fast, a release is never a dismissal. */
+/** A sheet or keyboard that is released while it moves up this fast is never dismissed. */
 const SHEET_DRAG_RETURN_VELOCITY = -300;
 const BAND_RESISTANCE = 1.2;
-/** How far past the expansion limit a finger meets the dead end, and how far the sheet itself has moved by then. */
+/** How far a finger pulls the sheet beyond its upper limit before a haptic, and how far the sheet has moved by then. */
 const SHEET_DEAD_END_TRAVEL = 32;
 export const DEAD_END_BAND = Math.sqrt(SHEET_DEAD_END_TRAVEL) * BAND_RESISTANCE;
 export const CROSS_HYSTERESIS = 10;
@@ -19,7 +19,7 @@ const GRABBER_GRAB_SCALE = 1.2;
 const CATCH_TRAIL = 12;
 const CATCH_MIN_SLOPE = 1;
 
-/** The least and the most that the sheet rises above its seat when it is expanded. */
+/** The least and the most that the sheet can be pulled up above its height at rest. */
 const SHEET_EXPAND_MIN = 64;
 export const SHEET_EXPAND_MAX = 200;
 
@@ -35,7 +35,7 @@ export function dismissDistanceOf(height: number): number {
 export interface SheetTravel {
   origin: number;
   travel: number;
-  /** Caught above the grabber: the sheet waits until the finger has come down to it. */
+  /** The touch began above the grabber, so the sheet waits until the finger has come down to it. */
   fromAbove: boolean;
   expand: number;
   maxDown: number;
@@ -60,7 +60,7 @@ export function sheetDragOffset({
   return raw > bottom ? bottom + Math.sqrt(raw - bottom) * BAND_RESISTANCE : raw;
 }
 
-/** -1 toward expanded, 0 neutral, 1 toward dismissal. Hysteresis keeps the zone from flickering at its edges. */
+/** Where a dragged sheet would go: -1 expanded, 0 to its place at rest, 1 dismissed. Hysteresis prevents flickering. */
 export function sheetDragZone(y: number, expand: number, dismissDistance: number, zone: number): number {
   'worklet';
   const expandLine = -expand / 2;
@@ -124,7 +124,10 @@ export function grabberScaleFor(grab: number): number {
   return 1 + (GRABBER_GRAB_SCALE - 1) * grab;
 }
 
-/** Drags an anchor point along behind the finger, to tell the direction of the finger's last stretch alone. */
+/**
+ * Pulls an anchor point along behind the finger, at most `trailLength` away. The way from the anchor to the finger
+ * shows where the finger has last been heading.
+ */
 export function trailAnchor(
   anchorX: number,
   anchorY: number,
@@ -163,7 +166,7 @@ export function flapHoldTakes({
 }
 
 export interface ExpandedContent {
-  /** The height that the sheet lacks at rest for all its tiles and its bottom padding, before any details. */
+  /** How much higher the sheet would have to be to show all its tiles, still without any details. */
   baseOverflow: number;
   rowCount: number;
   rowHeight: number;

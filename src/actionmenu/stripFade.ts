@@ -15,19 +15,19 @@ import { SPRING_SETTLE, springFromRest, springSettleMs } from '../ui/motion';
 import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 
-// The strips above the composer appear and disappear with its session. In a strip that opens together with the session,
-// the items arrive one by one.
+// The strips of photos and people above the composer appear and disappear with the writing session. When a strip opens
+// together with the session, its items arrive one by one.
 
-/** For this long after the start of a session, the composer itself is still moving. */
+/** For this long after a writing session begins the composer still moves, so strips wait before they fade in. */
 const STRIP_FADE_IN_DELAY_MS = 200;
 const STRIP_OPEN_WINDOW_MS = 1200;
 const STRIP_ARRIVAL_STAGGER_MS = 30;
-/** From the eighth on the items arrive together. */
+/** From the eighth item on, all arrive together. */
 const STRIP_ARRIVAL_STAGGERED = 8;
 const STRIP_ARRIVAL_RISE = 12;
 const STRIP_ARRIVAL_SPRING = SPRING_SETTLE;
 const STRIP_ARRIVAL_SETTLE_MS = Math.ceil(springSettleMs(STRIP_ARRIVAL_SPRING));
-/** The time on the arrival clock at which every item is in its place. */
+/** How long it takes until all items of a strip have arrived in their places. */
 const STRIP_ARRIVAL_DONE_MS = (STRIP_ARRIVAL_STAGGERED - 1) * STRIP_ARRIVAL_STAGGER_MS + STRIP_ARRIVAL_SETTLE_MS;
 const HIDDEN_BELOW = 0.02;
 
@@ -40,7 +40,7 @@ function stripOpensStaggered(of: { reduceMotion: boolean; hidden: boolean; since
   return !reduceMotion && hidden && sinceSessionStart >= 0 && sinceSessionStart < STRIP_OPEN_WINDOW_MS;
 }
 
-/** How far an item has arrived, from 0 to about 1: the spring overshoots. */
+/** How far an item of the strip has arrived, from 0 to 1. As its spring overshoots, the value can exceed 1. */
 export function stripItemArrival(clock: number, index: number): number {
   'worklet';
   const ms = clock - clamp(index, 0, STRIP_ARRIVAL_STAGGERED - 1) * STRIP_ARRIVAL_STAGGER_MS;
@@ -67,7 +67,7 @@ export function useStripItemArrival(arrival: SharedValue<number>, index: number)
   }, [arrival, index]);
 }
 
-/** Fades the strip out, then resets the clock: otherwise the next items would flash up before they arrive. */
+/** Fades the strip out, then resets the clock of its items' arrival. Otherwise the next items would flash up. */
 function fadeAway(fadeSV: SharedValue<number>, timing: WithTimingConfig, arrival: SharedValue<number> | null): void {
   'worklet';
   const rest = (finished?: boolean) => {
@@ -78,8 +78,8 @@ function fadeAway(fadeSV: SharedValue<number>, timing: WithTimingConfig, arrival
 }
 
 /**
- * The strip's opacity, 0 to 1. `arrivedTogether` is set to true when the strip opens together with the session, in
- * which case it shows at once and its items arrive one by one.
+ * The strip's opacity, 0 to 1. `arrivedTogether` is set to true when the strip opens together with the writing session.
+ * The strip then shows at once, and its items arrive one by one.
  */
 export function useStripFade(
   shown: boolean,
@@ -91,7 +91,7 @@ export function useStripFade(
   const reduceMotion = useReduceMotion();
   const fadeSV = useSharedValue(0);
   const sessionStartSV = useSharedValue(0);
-  // Read from the session, which may have begun before this strip was mounted.
+  // Starts with the current state, since the writing session may have begun before this strip was mounted.
   const leavingSV = useSharedValue(!pillsSessionLive(sessionMotion));
 
   useAnimatedReaction(
@@ -108,7 +108,7 @@ export function useStripFade(
     if (arrivedTogether) arrivedTogether.current = false;
     const live = pillsSessionLive(sessionMotion);
     if (!shown) {
-      // If the session has ended, the strip is already fading out.
+      // If the writing session has ended, the strip is already fading out.
       if (live || !leavingSV.get()) fadeAway(fadeSV, fadeOut, arrival);
       return;
     }

@@ -22,7 +22,7 @@ export function thumbTileWidth({ width, height }: Pick<Attachment, 'width' | 'he
 
 export const stripCellWidth = (thumbWidth: number) => thumbWidth + 2 * STRIP_TILE_INSET;
 
-/** A cell inside the scrolled content, with the width of its thumbnail. */
+/** The place of a thumbnail in the strip's scrolled content, and the thumbnail's width. */
 export interface StripCell {
   x: number;
   y: number;

@@ -8,24 +8,24 @@ export const TRAY_AVATAR = 32;
 export const TRAY_CELL_PAD = 4;
 const TRAY_CELL_SHUT = TRAY_FACE + 2 * TRAY_CELL_PAD;
 export const TRAY_CONTENT_PAD = 12;
-/** The space between an open face and the strip's ends. */
+/** The space between the visible part of an open cell and the strip's ends. */
 const TRAY_EDGE = TRAY_CONTENT_PAD + TRAY_CELL_PAD;
 export const TRAY_FACE_TOP = (ASSIGNEE_STRIP_HEIGHT - TRAY_FACE) / 2;
 export const TRAY_PRESS_SCALE = 0.9;
 
-/** `full` is the measured width of an open face; `open` may swing past 1. */
+/** `full` is the measured width of an open cell's content. `open` runs from 0 to 1, and may swing a little beyond. */
 export function trayCellWidth(full: number, open: number): number {
   'worklet';
   return full > TRAY_FACE ? Math.max(TRAY_CELL_SHUT, TRAY_CELL_SHUT + (full - TRAY_FACE) * open) : TRAY_CELL_SHUT;
 }
 
-/** The name fades in only once there is some room for it. */
+/** The opacity of the person's name, which fades in only once the cell is wide enough for it. */
 export function trayInfoOpacity(fade: number): number {
   'worklet';
   return clamp01((fade - 0.3) / 0.7);
 }
 
-/** A face's left edge while the cells before it are closed. */
+/** The left edge of a cell's visible part while the cells before it are closed. */
 function trayFaceLeft(index: number): number {
   'worklet';
   return TRAY_EDGE + index * TRAY_CELL_SHUT;
@@ -38,7 +38,7 @@ interface OpeningCell {
   viewport: number;
 }
 
-/** The smallest scroll offset that shows an opening face to its right end, or as much of it as keeps its left end. */
+/** The smallest scroll offset that shows all of an opening cell, or its left end if the cell is too wide for that. */
 export function trayRevealRight({ index, full, open, viewport }: OpeningCell): number {
   'worklet';
   if (viewport <= 0 || full <= TRAY_FACE) return 0;
@@ -48,7 +48,7 @@ export function trayRevealRight({ index, full, open, viewport }: OpeningCell): n
 }
 
 interface SettlingTray {
-  /** The opening cell, or −1 when all are closing. */
+  /** The index of the opening cell, or −1 when all are closing. */
   index: number;
   count: number;
   full: number;
@@ -56,7 +56,7 @@ interface SettlingTray {
   viewport: number;
 }
 
-/** The offset to scroll back to once another cell has closed, or null when the strip can stay where it is. */
+/** The offset to which the strip scrolls back when a cell has closed; null when it can stay where it is. */
 export function traySettleLeft({ index, count, full, scrollX, viewport }: SettlingTray): number | null {
   if (viewport <= 0 || scrollX <= 0) return null;
   const isOpening = index >= 0;

@@ -36,7 +36,7 @@ function handlersFor(press: SharedValue<number>, latest: { current: Latest }) {
   };
 }
 
-/** The press value of one button, and its handlers, which are stable. */
+/** How far a button is pressed, as an animated value, and the button's handlers, which never change. */
 export function useMenuPress(onPress?: () => void) {
   const reduceMotion = useReduceMotion();
   const press = useSharedValue(0);

@@ -36,7 +36,7 @@ import {
   menuTextRoomFor,
 } from './menuRoom';
 
-/** What decides if the calendar folds above the keyboard. A reaction must name this record to follow its values. */
+/** Values that decide if the calendar folds above the keyboard. A reaction that does not name them misses changes. */
 export const keyboardRoom = { lastKeyboardHeightSV, composerSessionHeightSV, pickCalendarBottomSV };
 
 function roomAboveKeyboard(values: typeof keyboardRoom): number {
@@ -74,7 +74,8 @@ function measure() {
     photos: attachmentStripWantedSV.get() === 1,
   };
   const fit = menuRoomFit({ ...space, menuOpen: true });
-  // While the user types, the calendar is dimmed and may be covered, but nothing may reach beyond the screen.
+  // While the user types, the strips may cover the calendar, which is dimmed, but not reach beyond the top of the
+  // screen.
   const header = CALENDAR_CLIP_HEIGHT + HOME_HEADER_HEIGHT;
   const typing = { ...space, menuOpen: true, room: roomAboveKeyboard(keyboardRoom) + header, fold: 0 };
   const lifted = { ...typing, room: space.room + header - (paneKeyboardSV.get() === 1 ? paneLiftSV.get() : 0) };

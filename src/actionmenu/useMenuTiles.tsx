@@ -45,8 +45,8 @@ const GLYPHS: Record<TileKey, (color: string) => ReactNode> = {
 const DRAFT_ACTIONS = ['camera', 'gallery', 'attach', 'newNote', 'addBookmark', 'newList', 'assign'] as const;
 
 /**
- * The actions that a new task will be offered. Between two sessions the closed sheet already holds their tiles, so that
- * none has to be rendered while the composer opens. Null during a session.
+ * The actions that will be offered for a new task. While nobody writes, the closed sheet already holds their tiles, so
+ * that none has to be rendered while the composer opens. Null while the user writes.
  */
 function selectOffersAhead(state: RootState): readonly string[] | null {
   const { nonPersistent } = state;
@@ -85,7 +85,7 @@ function useAssignLabel(): string {
   return (person && displayLabel(person)) || t('actionMenu.assign');
 }
 
-/** The actions that fit the session's item, in the order of the grid. */
+/** The actions that fit the item being written or edited, in the order of the grid. */
 export function useMenuTiles(menu: MenuSession): ActionMenuTile[] {
   const { t } = useTranslation();
   const facts = useSelector(selectRowFacts, shallowEqual);

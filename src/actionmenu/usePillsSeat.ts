@@ -27,7 +27,7 @@ import {
 
 const EXIT_TIMING = { duration: PILLS_EXIT_MS, easing: Easing.out(Easing.cubic) };
 const LATCH_TIMING = { duration: FLAP_MS, easing: FLAP_EASING };
-/** A keyboard height no further than this above the announced one belongs to the animation that is running. */
+/** While the pills move to the announced keyboard height, a keyboard up to this much higher does not interrupt them. */
 const GLIDE_SLACK = 0.5;
 
 interface Input {
@@ -64,9 +64,9 @@ const seatOf = (base: number, { composerH }: Input) => {
 };
 
 /**
- * Moves the list pills between their place under the calendar and their seat on the composer: up with the keyboard when
- * a session begins, down with it when the session ends. `expandedY` is their place with the month grid open. Returns
- * how far they still have to go to their seat.
+ * Moves the list pills with the keyboard: up to the composer when a writing session begins, back to their place under
+ * the calendar when it ends. `expandedY` is that place while the month grid is open. Returns how far they still have to
+ * go up.
  */
 export function usePillsSeat(
   expandedY: SharedValue<number>,
@@ -79,7 +79,7 @@ export function usePillsSeat(
   const riseLatch = useSharedValue(0);
   const riseProgress = useSharedValue(0);
   const riseSeat = useSharedValue(0);
-  /** While the pills go down with the keyboard: the keyboard height at which they were at their seat. Otherwise 0. */
+  /** While the pills go down with the keyboard: the keyboard height at which they sat on the composer. Otherwise 0. */
   const exitRef = useSharedValue(0);
   const exitSeat = useSharedValue(0);
   const exitProgress = useSharedValue(0);
@@ -99,7 +99,7 @@ export function usePillsSeat(
       put(seatOf(height, input));
     };
 
-    /** Moves the pills up. True once they have arrived at their seat. */
+    /** Moves the pills up. True once they have arrived on the composer. */
     const rise = (input: Input, latch: number) => {
       'worklet';
       const { kbLive, kbTarget, kbSettled, seatH, sheetStandsIn, interactive } = input;
@@ -164,7 +164,7 @@ export function usePillsSeat(
       let { latch } = input;
       if (!wasSessionActive.get()) {
         wasSessionActive.set(1);
-        // A session that begins while the pills still go down takes them up from where they are.
+        // If a writing session begins while the pills still go down, they turn back from where they are.
         const from =
           exitRef.get() > 0
             ? pillsLiftProgress({ base: input.kbLive, ref: exitRef.get(), inset })

@@ -13,7 +13,7 @@ import type { RootState } from '../store/state';
 import { formatDetailDay, formatDetailStamp, type SheetDetail, sheetDetailRows } from './sheetDetails';
 import { useMenuRoomShows } from './useMenuRoom';
 
-/** The item without its texts, which are not among the details and would cause a render at every key. */
+/** The item without its texts. These are not among the details, and would cause a render at every key press. */
 function selectItem({ nonPersistent }: RootState): TempTask {
   const { text: _text, title: _title, label: _label, body: _body, bodyCrdt: _crdt, ...item } = nonPersistent.tempTask;
   return item;

@@ -20,7 +20,7 @@ const TILE_MARGIN = 3;
 interface Expansion {
   canExpand: boolean;
   detailCount: number;
-  /** The sheet's height at rest. */
+  /** The sheet's height while it is not pulled up. */
   seat: number;
   paddingTop: number;
   paddingBottom: number;

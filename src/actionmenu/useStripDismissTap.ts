@@ -3,7 +3,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { TAP_MAX_MS, TAP_MAX_TRAVEL } from '../daylist/rowMetrics';
 import type { AnyGesture } from '../ui/gestureTypes';
 
-/** Ends the session after a short tap on the empty part of a strip, as a tap outside the composer does. */
+/** Ends the writing session after a short tap on the empty part of a strip, as a tap outside the composer does. */
 export function useStripDismissTap(tapGesture: AnyGesture, onDismissTap: () => void) {
   return useTapGesture({
     maxDuration: TAP_MAX_MS,

@@ -1,4 +1,4 @@
-/** An offset halfway between two rows counts as the next row. */
+/** A scroll offset halfway between two rows counts as the next row. */
 export function indexForOffset(offset: number, rowHeight: number, count: number): number {
   if (!rowHeight || count <= 0) return 0;
   return Math.min(count - 1, Math.max(0, Math.floor(offset / rowHeight + 0.5)));

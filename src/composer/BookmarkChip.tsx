@@ -32,7 +32,7 @@ interface BookmarkChipProps {
   onPress?(): void;
 }
 
-/** Offers a bookmark of the day. Once it is pressed, the next task is filed under that bookmark. */
+/** Offers a bookmark of the day. When it is pressed, the next task goes under that bookmark. */
 export function BookmarkChip(props: BookmarkChipProps) {
   const { dress, shown, label, accessibilityLabel, color, height, isShort, onPress } = props;
   const [keptLabel, setKeptLabel] = useState('');

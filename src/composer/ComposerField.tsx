@@ -39,7 +39,7 @@ export interface ComposerFieldProps {
   /** Kept equal to the field's text. */
   textRef: { current: string };
   pill: PillPlace;
-  /** Called with the field's tag when it mounts, and with 0 and that tag when it unmounts. */
+  /** Called with the tag by which the keyboard names the field; when the field unmounts, with 0 and that tag. */
   onTag(tag: number, previous: number): void;
   onFocus(): void;
   onBlur(text: string): void;

@@ -71,7 +71,7 @@ const TEXT_INSET = 18;
 const TRASH_SHIFT = CONTROL_INSET + TRAILING_BOX + 8 - TEXT_INSET;
 const CONTROLS_LINE_WIDTH = 5 * TRAILING_BOX + 120;
 const CLEARANCE = 10;
-/** On narrow screens the bookmark's name is left out, or it would hide the text of a draft at rest. */
+/** On narrow screens the bookmark button leaves out the bookmark's name, which would hide the draft's text. */
 const IS_NARROW = SCREEN_WIDTH <= 375;
 const CLEAR_MOVE = { duration: 160, easing: Easing.linear };
 
@@ -80,9 +80,9 @@ export interface ComposerPillProps {
   fieldRef: RefObject<ComposerFieldHandle | null>;
   textRef: { current: string };
   dress: PillDress;
-  /** The dock's dress as it will be once a draft's session begins. */
+  /** The controls that the pill for new tasks will show once a draft's writing session begins. */
   sessionDress?: PillDress;
-  /** The flap's dress as an animated value, which can change ahead of a render. */
+  /** `dress` as an animated value, which can change ahead of a render. Only the pill for edits has it. */
   dressSV?: SharedValue<PillDress | null>;
   panelTokens?: MenuSurfaceTokens | null;
   ink: string;
@@ -145,7 +145,7 @@ function Grabber({ open, gesture }: { open: boolean; gesture?: AnyGesture }) {
   );
 }
 
-/** The text bar of the dock and of the edit flap. Its `dress`, given by the host, says which controls it shows. */
+/** The text bar for new tasks (`PILL_DOCK`) and for edits (`PILL_FLAP`). Its `dress` says which controls it shows. */
 export const ComposerPill = memo(function ComposerPill(props: ComposerPillProps) {
   const { place, fieldRef, panelTokens, placeholder, placeholderRoll = 0, placeholderStay = 0 } = props;
   const { dressSV, gesture, grabberScrollGesture, onOpenNote } = props;
@@ -217,7 +217,7 @@ export const ComposerPill = memo(function ComposerPill(props: ComposerPillProps)
   const clearRight = dress.clear ? 0 : clearParkRight({ plus: !!dress.plus, quickAhead: !!dress.quickAhead });
   const clearMotion = useAnimatedStyle(() => ({ right: withTiming(clearRight, CLEAR_MOVE) }));
 
-  // At rest, the dock's text must already fit beside the controls that appear once a session begins.
+  // Even before a writing session begins, the text must fit beside the controls that will appear then.
   const guide = isFlap || dress.live ? dress : sessionDress;
   const guideControls = { clear: !!guide.clear, plus: !!guide.plus, quick: !!guide.quick };
   const inlineWidth = inlineWidthFor({

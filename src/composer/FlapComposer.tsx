@@ -43,7 +43,7 @@ import { useTaskPaste } from './useTaskPaste';
 const session = () => getState().nonPersistent;
 const editLives = () => editSessionOf(session());
 
-/** Stands in for the edited row until the first edit, to decide whether the quick action shows. */
+/** Until the first edit, this stands in for the edited row when it is decided whether the quick action shows. */
 const SOME_TASK: ActionContext = {
   isViewerRow: false,
   hasId: true,
@@ -136,7 +136,8 @@ function useKeyboardStart({ armedEdit }: EditSession): void {
         if (!(height > 0 && tag > 0 && target === tag)) return;
         const armedId = armedEdit.get();
         if (armedId === null) {
-          // No edit waits to start: the keyboard returns to the current one from the action sheet.
+          // No new edit is about to begin. The keyboard comes back for the current one, after the action sheet has
+          // closed.
           if (currentlyEditingTaskIdSV.get() !== null) fieldTakesFocus(COMPOSER_FIELD_FLAP);
           return;
         }
@@ -150,7 +151,7 @@ function useKeyboardStart({ armedEdit }: EditSession): void {
   }, [armedEdit]);
 }
 
-/** Returns the flap's dress and copies it to `flapDressSV`, which keeps it after an edit until the flap has left. */
+/** Returns which controls the pill for edits shows. `flapDressSV` keeps them after an edit, until the pill has left. */
 function useFlapDress(situation: { kind: RowKind | null; hasText: boolean; edited: boolean }) {
   const { kind, hasText, edited } = situation;
   const editing = kind !== null;

@@ -10,7 +10,8 @@ import Animated, {
 import { Unhurried } from '../ui/Unhurried';
 import type { PillDress } from './pillDress';
 
-// Controls that stay mounted while hidden, so that they appear in the same frame in which the pill's dress changes.
+// Controls of the composer's pill that stay mounted while hidden. So they can appear without a render, in the same
+// frame in which the pill's `PillDress` changes.
 
 const KEPT_FADE_MS = 300;
 
@@ -23,7 +24,7 @@ interface KeptProps {
 
 interface KeptByProps extends KeptProps {
   dress: SharedValue<PillDress | null>;
-  /** The field of the dress that says whether the control shows. */
+  /** The field of `PillDress` that says whether the control shows. */
   field: keyof PillDress;
 }
 
@@ -54,7 +55,7 @@ export function KeptFade({ shown, duration = KEPT_FADE_MS, style, children }: Ke
   );
 }
 
-/** Follows the dress on the UI thread, ahead of any render, and without a fade. */
+/** Shows and hides a control as `dress` says, on the UI thread, ahead of any render and without a fade. */
 export function KeptBy({ dress, field, shown, style, children }: KeptByProps) {
   const visibility = useAnimatedStyle(() => ({ opacity: dress.get()?.[field] === 1 ? 1 : 0 }));
   return (
@@ -66,7 +67,7 @@ export function KeptBy({ dress, field, shown, style, children }: KeptByProps) {
 
 interface Reading {
   on: number;
-  /** Whether the pill itself shows. The control fades only while it does. */
+  /** Whether the pill itself shows. If not, the control changes without a fade. */
   seen: boolean;
 }
 
@@ -77,7 +78,10 @@ function keptFadeStep(now: Reading, before: Reading | null): { to: number; fades
   return { to: now.on, fades: !!before && before.seen && now.seen };
 }
 
-/** Fades, unless its pill appears with it: `arrives` is the dress's field for that, null if the pill always shows. */
+/**
+ * Fades a control in and out as `dress` says. It does not fade when the whole pill appears or disappears with it:
+ * `arrives` is the field that says so, null for a pill that always shows.
+ */
 export function KeptFadeBy({
   dress,
   field,

@@ -26,7 +26,7 @@ import {
 import type { PillDress } from './pillDress';
 import { ENTRANCE_LAYOUT_MS } from './sessionEntrance';
 
-/** The room beside the pill for the round button there. */
+/** The width that the round button beside the pill takes up. */
 const MODE_SEAT_WIDTH = MIN_WRAPPER_HEIGHT + 10;
 const MODE_DISC_EXIT = MIN_WRAPPER_HEIGHT + 20;
 
@@ -50,7 +50,7 @@ interface ModeSeatMotion {
   reduceMotion: boolean;
 }
 
-/** While the dock's field has the focus, the round button slides off the screen and the pill widens over its place. */
+/** While the user writes a new task, the round button slides off the screen and the pill widens over its place. */
 export function useModeSeat({ isFlap, dress, reduceMotion }: ModeSeatMotion) {
   const { disc, inboxSeat, inbox } = dress;
   const seatProgress = useSharedValue(0);
@@ -132,9 +132,9 @@ export function ModeSeat({ dress, height, color, motion }: ModeSeatProps) {
   const hasDisc = !!(dress.disc || dress.inbox);
   return (
     <Animated.View
-      // Touchable even while it is off the screen during a draft: it slides back before the composer renders again.
+      // The button can be touched even while it is off the screen: it slides back before the composer renders again.
       pointerEvents={hasDisc ? 'box-none' : 'none'}
-      // During a draft the Tab key must not lead out of the text.
+      // While the user writes a draft, the Tab key must not lead from the text to this button.
       aria-hidden={!hasDisc || !dress.discLive}
       style={[styles.modeSeat, { height }, motion.seatMotion]}
     >

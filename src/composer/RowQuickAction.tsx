@@ -38,7 +38,7 @@ const GLYPHS: Record<string, ComponentType<IconProps>> = {
   assign: PersonIcon,
 };
 const GLYPH_SIZE = 22;
-/** How far the arrow of the new-task position moves off its centre halfway through its flip, in points. */
+/** How far the arrow that shows the place of new tasks moves off its centre halfway through its flip, in points. */
 const FLIP_SWING = 2;
 
 /** `flip` runs from 0, pointing up, to 1, pointing down. */
@@ -56,7 +56,7 @@ interface RowQuickActionProps {
   seenBySlot?: boolean;
 }
 
-/** The one action that the settings put into the composer's right slot. */
+/** The quick action: the one action that the user has chosen for the composer's right end in the settings. */
 export function RowQuickAction({ color, keepMounted = false, seenBySlot = false }: RowQuickActionProps) {
   const { t } = useTranslation();
   const { icon } = useTheme().colors;

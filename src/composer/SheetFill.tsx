@@ -8,7 +8,7 @@ import type { RootState } from '../store/state';
 import { sheetFillOf, sheetFillSV, useActiveListColor } from '../ui/sessionSurfaces';
 import { sessionHasParked, sessionTraces } from './sessionParked';
 
-/** Keeps the action sheet in the session's colour until it has slid away. Draws nothing. */
+/** Gives the action sheet the colour of the list being written in, until the sheet has slid away. Draws nothing. */
 export function SheetFill() {
   const activeColor = useActiveListColor();
   const live = useSelector((state: RootState) => sessionLiveOf(state.nonPersistent));

@@ -34,7 +34,7 @@ import { makeNote } from './noteFromItem';
 export type ComposerAction = Exclude<SlotAction, 'newTaskPosition' | 'none'>;
 export type ComposerActionHandlers = Record<ComposerAction, () => void>;
 
-/** True once the session's changes are kept, so that the closing action sheet does not revert them. */
+/** True once the changes made in the action sheet are kept, so that closing the sheet does not revert them. */
 export interface CommittedRef {
   current: boolean;
 }
@@ -53,7 +53,7 @@ function tellPickFailure(
   toast.error(i18n.t(textKey));
 }
 
-/** Attaches the file that the user picks. If the session ends meanwhile, the task made from the draft gets it. */
+/** Attaches the file that the user picks. If a draft becomes a task meanwhile, that task gets the file. */
 async function pickInto(
   store: TolvoStore,
   item: TempTask & { id: string },
@@ -80,7 +80,7 @@ interface Binding {
   committedRef: CommittedRef;
 }
 
-/** The handlers do nothing without an item, but for those that open a pane. */
+/** Without an item that is being written or edited, only the handlers that open a pane do something. */
 export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
   const withItem = (run: (store: TolvoStore, item: TempTask & { id: string }) => void) => () => {
     const store = getStore();
@@ -94,7 +94,8 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
         return;
       }
       hapticImpact('light');
-      // With the action sheet open, the draft's session goes on without the keyboard.
+      // An empty draft must keep its choices while a picker replaces the keyboard. With the action sheet open it does
+      // anyway, since its session goes on.
       const { scheduleMenuVisible } = store.getState().nonPersistent;
       refs.draftAwaitsMedia = owner.type === 'draft' && !scheduleMenuVisible;
       dismissKeyboard();
@@ -153,9 +154,9 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
     const listId = activeFilterId && activeFilterId !== LIST_FILTER_ALL.id ? String(activeFilterId) : null;
     const dateString = newRowDay(selectedDate, state.app.todayDate);
     const id = newId();
-    // Below all rows of the day, not only below its other bookmarks.
+    // The bookmark goes below all rows of the day, not only below its other bookmarks.
     const sortKey = newRowSortKey(state, { kind: 'bookmark', dateString }, 'bottom');
-    // Refused: the text stays with the draft.
+    // The user may not add the bookmark here, so the text stays in the draft.
     if (!dispatch(addBookmark({ id, label, dateString, listId, sortKey }))) {
       committedRef.current = false;
       return;

@@ -62,7 +62,7 @@ const rowContext = (state: RootState, row: TempTask): ActionContext => ({
   rowListIsShared: selectIsResourceShared(state, row.listId),
 });
 
-/** For the item of the current session. */
+/** The context of the item that is being written or edited. */
 export function sessionActionContext(state: RootState): ActionContext {
   const item = state.nonPersistent.tempTask;
   const context = rowContext(state, item);
@@ -75,7 +75,7 @@ export function sessionActionContext(state: RootState): ActionContext {
   };
 }
 
-/** Answers before the draft's session begins, when the draft may not have an id yet. */
+/** Whether an action will be available for a draft that is not open yet, and may not even have an id. */
 export function actionEnabledForDraft(state: RootState, draft: TempTask | undefined, action: SlotAction): boolean {
   const staged = draft?.id ? selectDraftAttachments(state, draft.id).length : 0;
   return (
@@ -94,7 +94,7 @@ export function actionEnabledForDraft(state: RootState, draft: TempTask | undefi
   );
 }
 
-/** For a row whose edit has not begun. */
+/** Whether an action will be available for a row whose edit has not begun. */
 export function actionEnabledForRow(state: RootState, row: SessionRow, action: SlotAction): boolean {
   return canCarryOut(action) && actionEnabled(action, rowContext(state, row));
 }

@@ -21,7 +21,7 @@ export interface ComposerActions extends Pick<ActionContext, 'isViewerRow' | 'at
   createBookmark(label: string, options?: { keepDraft?: boolean }): void;
 }
 
-/** The actions on the session's item, as the user saw it at the last render. */
+/** The actions on the item being written or edited, as the user saw it at the last render. */
 export function useComposerActions({
   committedRef = NOBODY_ASKS,
 }: {
@@ -44,11 +44,11 @@ export function useComposerActions({
 export interface QuickActionAvailability {
   action: SlotAction;
   available: boolean;
-  /** Whether the action will be available once a draft's session begins. */
+  /** Whether the action will be available once the user writes a new task. */
   ahead: boolean;
 }
 
-/** With `draftOnly`, for the dock composer, the answer stays the same while a row is edited. */
+/** Whether the quick action is available. With `draftOnly`, an edit of a row does not change the answer. */
 export function useQuickActionAvailability({ draftOnly = false } = {}): QuickActionAvailability {
   const action = useSelector((state: RootState) => normalizeSlotAction(state.settings.composerSlotRight, SLOT_NONE));
   const manual = useSelector((state: RootState) => selectActiveSortMode(state) === 'manual');

@@ -12,13 +12,13 @@ export const CLUSTER_END = CONTROL_INSET;
 export const PLUS_RIGHT = CONTROL_INSET;
 export const QUICK_RIGHT = CONTROL_INSET + TRAILING_STEP;
 
-/** The room at the right end for plus and quick action; the quick action never stands without the plus. */
+/** The width for the plus and the quick action at the pill's end. The quick action never shows without the plus. */
 export function clusterReserve({ plus, quick }: { plus: boolean; quick: boolean }): number {
   'worklet';
   return CLUSTER_END + (plus ? TRAILING_BOX : 0) + (plus && quick ? TRAILING_STEP : 0);
 }
 
-/** Where the hidden clear button waits: at the place that it will take once the session is live. */
+/** Where the clear button waits while it is hidden: in the place that it will have once the user writes. */
 export function clearParkRight({ plus, quickAhead }: { plus: boolean; quickAhead: boolean }): number {
   if (plus) return TRAILING_GAP;
   return quickAhead ? 2 * TRAILING_STEP : TRAILING_STEP;
@@ -36,7 +36,7 @@ interface PillRow {
   clearance: number;
 }
 
-/** The width within which text stands beside the controls; 0 before the row was measured. */
+/** The greatest width of a text that fits beside the controls; 0 until the row has been measured. */
 export function inlineWidthFor({ row, lead, cluster, clearance }: PillRow): number {
   return row > 0 ? Math.max(0, Math.floor(row - lead - cluster - clearance)) : 0;
 }

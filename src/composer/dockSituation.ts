@@ -9,7 +9,7 @@ import { draftOf, draftSessionOf, writtenListId } from '../store/sessionSelector
 import { selectIsViewerForResource, selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 
-/** The list that the composer writes in, if the user may only view it. That right can change while a draft is open. */
+/** The list that new tasks go to, if the user may only view it. That right can change while a draft is open. */
 function selectLockedList(state: RootState): string | null {
   const listId = writtenListId(state.nonPersistent);
   return selectIsViewerForResource(state, listId) ? listId : null;
@@ -23,7 +23,7 @@ function selectOwnerName(state: RootState): string {
 
 const fallbackId = (state: RootState) => selectFallbackList(state)?.id ?? null;
 
-/** The bookmark under which the next task would go. */
+/** The bookmark under which the next task would go, if there is one. */
 function selectDraftBookmark(state: RootState) {
   const day = newRowDay(state.app.selectedDate, state.app.todayDate);
   return draftBookmarkOf(state, { listId: draftTaskListOf(state, fallbackId(state)), day });
@@ -31,7 +31,7 @@ function selectDraftBookmark(state: RootState) {
 
 const selectInbox = (state: RootState) => !state.settings.separateNotes && bellWaiting(selectWaiting(state));
 
-/** All that the dock composer reads from the store. */
+/** All that the composer for new tasks reads from the store. */
 export function useDockSituation() {
   const live = useSelector((state: RootState) => draftSessionOf(state.nonPersistent));
   const sheetOpen = useSelector((state: RootState) => state.nonPersistent.scheduleMenuVisible);

@@ -1,7 +1,7 @@
 import { daysFrom, formatShortMonthDay, fromMarkingFormat } from '../lib/dates';
 
 // The composer's placeholder says where a new task will go. When that changes, only the words that differ are animated:
-// they roll in like those of a counter.
+// they roll in like the digits of a counter.
 
 type Translate = (key: string, values?: Record<string, string>) => string;
 type Day = string | null | undefined;
@@ -9,13 +9,13 @@ type Day = string | null | undefined;
 export interface PlaceholderRecord {
   text: string;
   day: string;
-  /** The id of the bookmark under which the draft will be filed. */
+  /** The id of the bookmark under which the new task will go. */
   bookmark: string | null;
 }
 
 export interface PlaceholderRoll {
   roll: -1 | 0 | 1;
-  /** How many leading characters stay where they are. */
+  /** How many characters at the start stay in place while the rest rolls in. */
   stay: number;
 }
 
@@ -45,7 +45,7 @@ function rollDirection(a: Day, b: Day): PlaceholderRoll['roll'] {
   return Math.sign(daysFrom(a, b)) as PlaceholderRoll['roll'];
 }
 
-/** Counts whole words only: the first word that differs rolls in as a whole. */
+/** How many characters of the placeholder stay in place. The first word that differs rolls in as a whole. */
 function rollStay(before: string, after: string): number {
   const shorter = Math.min(before.length, after.length);
   const longer = before.length >= after.length ? before : after;

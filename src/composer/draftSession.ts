@@ -30,15 +30,15 @@ import { followDraft } from './keptDraft';
 
 export interface DraftSessionHost {
   mention: { reset(text: string): void };
-  /** Empties the dock field. */
+  /** Empties the text field for new tasks. */
   clearComposerText(): void;
 }
 
 export interface DraftSession {
   beginComposerSession(): void;
-  /** Files the draft as a new task and ends the session. */
+  /** Turns the draft into a task and ends the writing session. */
   submit(text: string | null | undefined): void;
-  /** Ends the session. A draft that still has text also keeps what was chosen for it. */
+  /** Ends the writing session. A draft that still has text also keeps what was chosen for it, such as its list. */
   close(text: string | null | undefined): void;
   /** To be called when the text has become something else, such as a note: empties the draft. */
   textTaken(): void;
@@ -69,7 +69,7 @@ function begin({ dispatch }: TolvoStore): void {
       id: tempTask.id || newId(),
       type: 'draft',
       listId,
-      // The people assigned were members of a list that is gone.
+      // The people assigned are dropped if they were members of a list that is gone.
       ...(hasAssignees(tempTask) && listId !== tempTask.listId && { assigneeUserIds: NO_PEOPLE }),
       ...(tempTask.time && !liesAhead(tempTask.time) && NO_REMINDER),
     }),
@@ -87,7 +87,7 @@ function reminderTimeOf(draft: TempTask, shown: RootState): string | null {
   return onDraftDay(picked, day).toISOString();
 }
 
-/** The sort key of a task under the draft's bookmark; null without one, or when the keys there leave no room. */
+/** The sort key of a task under the draft's bookmark. Null without a bookmark, or when no free key is left there. */
 function keyUnderBookmark(state: RootState, listId: string | null, day: string, position: NewTaskPosition) {
   const bookmark = draftBookmarkOf(state, { listId, day });
   if (!bookmark) return null;
@@ -133,7 +133,7 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
       sortKey: sectionKey ?? newRowSortKey(state, { kind: 'task', dateString: day }, position),
       time,
       scheduleOptionId: draft.scheduleOptionId,
-      // The people assigned were members of the chosen list, which is gone.
+      // The people assigned are dropped if they were members of a chosen list that is gone.
       assigneeUserIds: draft.listId && listId !== draft.listId ? NO_PEOPLE : draft.assigneeUserIds,
     }),
   );
@@ -150,7 +150,7 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
     for (const attachment of attachments) enqueue(attachment.id, { quiet: true });
   }
   if (!sectionKey) dispatch(setActiveFilter(listId));
-  // The bookmark was for this task alone, even if the return key came before the session had begun.
+  // The chosen bookmark was for this task alone. It is dropped even if Return was pressed before the session began.
   if (state.nonPersistent.draftBookmarkId) dispatch(armDraftBookmark(null));
   if (time) scheduleTaskNotification(id, text, time);
 
@@ -163,13 +163,13 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
   dispatch(setScheduleMenuVisible(false));
 }
 
-/** Empties the draft after its text has become something else. Its photos stay for the next task. */
+/** Empties the draft after its text was used for something else, such as a note. Its photos stay for the next task. */
 export function draftTextTaken(store: TolvoStore): void {
   refs.clearComposerText?.();
   store.dispatch(dropDraftChoices());
 }
 
-/** Ends a draft's session. What was chosen for it is dropped only if it has neither text nor attachments. */
+/** Ends a draft's writing session. A draft with neither text nor attachments also loses what was chosen for it. */
 export function closeDraft(store: TolvoStore, text: string | null | undefined): void {
   store.dispatch(setComposerMenuVisible(false));
   store.dispatch(setScheduleMenuVisible(false));
@@ -197,7 +197,7 @@ export function createDraftSession(host: DraftSessionHost): DraftSession {
   };
 }
 
-/** The dock composer's draft session. Both members of the host must be stable, or each render makes a new session. */
+/** The writing session for new tasks. Its arguments must be stable, otherwise each render makes a new session. */
 export function useDraftSession({ mention, clearComposerText }: DraftSessionHost) {
   const draftAttachments = useSelector((state: RootState) =>
     selectDraftAttachments(state, draftOf(state.nonPersistent)?.id ?? ''),

@@ -35,7 +35,7 @@ const SAVE_DELAY_MS = 300;
 
 export type Capitalize = 'characters' | 'sentences';
 
-/** What the edit session needs from the flap's text field. */
+/** What an edit needs from its text field. */
 export interface EditField {
   present(text: { text: string; ink: string; capitalize: Capitalize; focus: boolean }): void;
   write(text: string): void;
@@ -45,14 +45,14 @@ export interface EditField {
 
 export interface EditSessionHost {
   fieldRef: { readonly current: EditField | null };
-  /** The field's live text. */
+  /** The text that the field holds at this moment. */
   textRef: { readonly current: string };
   accent: string;
   mention: { reset(text: string): void; holdsSave(): boolean };
   setInputText(text: string): void;
   /** Whether the field's text differs from the row's text before the edit. */
   setEdited(edited: boolean): void;
-  /** Gives the flap the controls that fit a row, before its edit begins. */
+  /** Makes the text bar for edits show the controls that fit a row, before the row's edit begins. */
   dressAhead(state: RootState, row: SessionRow): void;
   composerHoldsKeyboard(): boolean;
 }
@@ -70,7 +70,7 @@ export function createEditSession(host: () => EditSessionHost) {
   const armedEdit = makeMutable<string | null>(null);
   /** True once the edit is ending: text changes that the field reports after that are ignored. */
   const endedEditRef = { current: false };
-  /** The edited row, as the session holds it. It outlives the edit, for a save that comes late. */
+  /** The edited row, as the writing session holds it. The copy outlives the edit, for a save that comes late. */
   let copy: TempTask | null = null;
   let editingId: string | null = null;
   let armedAheadId: string | null = null;
@@ -97,7 +97,7 @@ export function createEditSession(host: () => EditSessionHost) {
     const edited = copy;
     const { id } = edited;
     ownSessionDispatches(() => {
-      // Unless the user has changed the text, one that came from elsewhere meanwhile stays.
+      // A text that the user has not changed is not saved, as it could replace a newer one from another device.
       if (saved !== known) saveWords(store, edited, saved);
       if (store.getState().nonPersistent.currentlyEditingTaskId === id)
         store.dispatch(setTempTaskProps([{ key: field, value: saved }]));
@@ -142,7 +142,7 @@ export function createEditSession(host: () => EditSessionHost) {
     return text === copy?.originalText ? null : text;
   }
 
-  /** Until something is typed, the field takes changes from elsewhere, so that typing does not overwrite them. */
+  /** Until the user types, the field shows changes from other devices. Otherwise the first key would overwrite them. */
   function followText({ dispatch, getState }: TolvoStore): void {
     if (!copy?.id) return;
     const { id, originalText = '' } = copy;
@@ -186,7 +186,7 @@ export function createEditSession(host: () => EditSessionHost) {
     if (cause === EDIT_BEGUN_BY_WAIT) flapRestsOn(FLAP_LEADS);
     sessionEdge(begin, cause === EDIT_BEGUN_BY_KEYBOARD ? { expects: 'up' } : undefined);
     if (armedAheadId === item.id) armedAheadId = null;
-    // The user may have typed while the keyboard was still rising.
+    // The user may have typed while the keyboard was still rising. That text is saved, too.
     const text = host().textRef.current ?? earlier;
     if (text !== earlier) saveSoon(text);
     whenSessionRenders(() => {
@@ -197,7 +197,7 @@ export function createEditSession(host: () => EditSessionHost) {
     });
   }
 
-  /** False when the caller must begin the edit itself. */
+  /** Begins an edit when the keyboard rises for it. False when the caller must begin the edit itself. */
   function startEditNow(item: SessionRow, begin: () => void): boolean {
     if (!item.id || !host().fieldRef.current) return false;
     if (sessionRenderHeld()) {
@@ -234,7 +234,7 @@ export function createEditSession(host: () => EditSessionHost) {
     flush,
     changeIsLate: () => endedEditRef.current,
 
-    /** Keeps the session in step with the store while the flap is mounted. Returns the function that ends it. */
+    /** Keeps the edit in step with the store while the text bar is mounted. Returns the function that stops this. */
     follow(store: TolvoStore): () => void {
       const unsubscribe = store.subscribe(() => followStore(store));
       return () => {
@@ -309,7 +309,7 @@ export function createEditSession(host: () => EditSessionHost) {
 
 export type EditSession = ReturnType<typeof createEditSession>;
 
-/** Connects an edit session to the edit flap, which stays mounted as long as the home screen. */
+/** Connects the edits of rows to their text bar, which stays mounted as long as the home screen. */
 export function useEditSession(given: Omit<EditSessionHost, 'setEdited'>) {
   const [edited, setEdited] = useState(false);
   const host = useRef<EditSessionHost>({ ...given, setEdited });

@@ -1,19 +1,19 @@
-// A draft or a row's edit begins when the keyboard begins to rise, so that the screens change together with it. At most
-// one start waits here, until that moment or until a time limit has passed.
+// A draft or a row's edit begins when the keyboard begins to rise, so that the screens change together with it. Until
+// then, or until a time limit has passed, it waits here. Only one can wait at a time.
 
-/** The keyboard announced itself for the field. */
+/** The draft or edit has begun because the keyboard was announced for its field. */
 export const EDIT_BEGUN_BY_KEYBOARD = 'keyboard';
-/** The keyboard did not come in time. */
+/** The draft or edit has begun without a keyboard, since none came in time. */
 export const EDIT_BEGUN_BY_WAIT = 'wait';
 /** How long an edit waits for its field to take the focus and for the keyboard to announce itself. */
 export const EDIT_FOCUS_WAIT_MS = 700;
-/** How much longer a start waits for the keyboard once its field has the focus. */
+/** How much longer a draft or edit waits for the keyboard once its field has the focus. */
 export const EDIT_KEYBOARD_GRACE_MS = 150;
 
 export type StartCause = typeof EDIT_BEGUN_BY_KEYBOARD | typeof EDIT_BEGUN_BY_WAIT;
-/** Called without a cause when a newer start took its place. */
+/** Begins the draft or edit that waited. Called without a cause when a newer one takes its place. */
 type Start = (cause?: StartCause) => void;
-/** Returns the function that cancels the run. */
+/** Calls `run` after `ms` milliseconds. Returns the function that cancels this. */
 type Schedule = (run: () => void, ms: number) => () => void;
 
 interface Options {
@@ -42,7 +42,7 @@ function take(): Start | null {
   return taken?.start ?? null;
 }
 
-/** Empties the gate first, because the start may arm the next one. */
+/** Begins the draft or edit that waits. It is removed first, since its beginning may let the next one wait here. */
 function run(cause?: StartCause): boolean {
   const start = take();
   start?.(cause);
@@ -67,17 +67,17 @@ export function commitDraftStart(): boolean {
   return pending?.kind === 'draft' && run(EDIT_BEGUN_BY_KEYBOARD);
 }
 
-/** Runs the waiting start, be it an edit's or a draft's. True when there was one. */
+/** Begins the waiting draft or edit. True when there was one. */
 export function commitEditStart(cause: StartCause): boolean {
   return run(cause);
 }
 
-/** Forgets a draft's start without running it. */
+/** Cancels a waiting draft, which then does not begin. True when there was one. */
 export function dropDraftStart(): boolean {
   return pending?.kind === 'draft' && !!take();
 }
 
-/** Gives the waiting start a new time limit of `wait` milliseconds. False when none waits. */
+/** Gives the waiting draft or edit a new time limit of `wait` milliseconds. False when none waits. */
 export function hurryEditStart(wait: number): boolean {
   if (!pending) return false;
   pending.cancelWait();
@@ -85,12 +85,12 @@ export function hurryEditStart(wait: number): boolean {
   return true;
 }
 
-/** @offered Whether a start waits, be it an edit's or a draft's. */
+/** @offered Whether a draft or edit waits to begin. */
 export function editStartPending(): boolean {
   return !!pending;
 }
 
-/** Whether a row's edit, rather than a draft, is about to begin. */
+/** Whether a row's edit waits to begin. False for a draft. */
 export function rowEditPending(): boolean {
   return pending?.kind === 'edit';
 }

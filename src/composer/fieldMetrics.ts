@@ -29,7 +29,7 @@ export function fieldHeightFor(lines: number, scale = 1): number {
   return lines * FIELD_LINE_HEIGHT * scale + 2 * FIELD_PADDING_VERTICAL;
 }
 
-/** The same for every font size: with a larger font, fewer lines fit. */
+/** How high the field can grow. It is the same for every font size: with a larger font, fewer lines fit. */
 export function fieldMaxHeight(lines = FIELD_MAX_LINES): number {
   return fieldHeightFor(lines);
 }
@@ -39,7 +39,7 @@ export function fieldScrollsAt(height: number, lines = FIELD_MAX_LINES): boolean
   return height > fieldMaxHeight(lines) + HEIGHT_SLACK;
 }
 
-/** `height` is that of the text without the padding. */
+/** The number of lines in a text. `height` is that of the text alone, without the field's padding. */
 export function fieldLinesFor(height: number, lineHeight: number): number {
   return lineHeight > 0 ? Math.max(1, Math.round(height / lineHeight)) : 1;
 }

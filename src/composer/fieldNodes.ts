@@ -18,7 +18,7 @@ export function holdFieldNode(place: PillPlace, ref: FieldNode['ref']): () => vo
   return () => holder.set(null);
 }
 
-/** @offered Blurs the field that holds the session. */
+/** @offered Takes the focus from the text field in use. */
 export function blurComposerFieldOnUI(): void {
   'worklet';
   const field = composerFieldSV.get();

@@ -27,11 +27,11 @@ async function flush(): Promise<void> {
     const lines = ring.map((entry) => `${JSON.stringify(entry)}\n`);
     await fsWriteFile(`${root}${FILE_FOLDER}/TolvoFieldHand.jsonl`, lines.join(''));
   } catch {
-    // The next flush writes everything again.
+    // Nothing is lost, since the next flush writes all entries again.
   }
 }
 
-/** Adds an entry to the file, with the keys of `record` in the order given. */
+/** Adds an entry to the probe's file, with the keys of `record` in the order given. */
 export function noteFieldHand(kind: string, record: object): void {
   if (!isOn) return;
   ring.push({ at: Date.now(), e: kind, ...record });
@@ -64,7 +64,7 @@ export function startFieldProbe(): void {
   try {
     noteDismissals();
   } catch {
-    // Only the dismissals are missing from the file then.
+    // If this fails, the file only lacks the calls that closed the keyboard.
   }
   for (const listener of [...listeners]) listener();
 }

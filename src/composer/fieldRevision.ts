@@ -1,6 +1,6 @@
 let revision = 0;
 
-/** Numbers each text that the app puts into a field. Dock and flap share one count. */
+/** A new revision number, which the app passes to a native text field with each text. Both fields share one count. */
 export function nextRevision(): number {
   return ++revision;
 }

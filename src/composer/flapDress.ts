@@ -5,9 +5,9 @@ import type { RootState } from '../store/state';
 import { actionEnabledForRow } from './actionRules';
 import { flapEditDress, type PillDress } from './pillDress';
 
-/** Which controls the edit flap shows, for the UI thread. They stay those of the last edit while the flap leaves. */
+/** Which controls the pill for edits shows, for the UI thread. After an edit they stay until the pill has left. */
 export const flapDressSV = makeMutable<PillDress | null>(null);
-/** 1 from the end of an edit until the flap has left. */
+/** 1 from the end of an edit until the pill for edits has left the screen. */
 export const flapLeavingSV = makeMutable(0);
 
 function rowDressFor(state: RootState, row: SessionRow): PillDress {
@@ -22,7 +22,7 @@ function rowDressFor(state: RootState, row: SessionRow): PillDress {
   });
 }
 
-/** Gives the flap the controls that fit a row, before its edit reaches the store. */
+/** Makes the pill for edits show the controls that fit a row, before the row's edit reaches the store. */
 export function dressFlapFor(state: RootState, row: SessionRow): void {
   flapLeavingSV.set(0);
   flapDressSV.set(rowDressFor(state, row));

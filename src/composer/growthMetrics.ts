@@ -6,7 +6,7 @@ import { MIN_WRAPPER_HEIGHT, SCREEN_HEIGHT } from '../ui/uiConstants';
 export const COMPOSER_LINE_HEIGHT = 20;
 /** The space above and below the field's text. */
 export const COMPOSER_CONTENT_PADDING = 15;
-/** One line fewer on very low screens, where a draft's photos would otherwise not fit. */
+/** A text with more lines scrolls. Very low screens show one line fewer, to leave room for a draft's photos. */
 export const COMPOSER_MAX_LINES = SCREEN_HEIGHT > 0 && SCREEN_HEIGHT < 600 ? 3 : 4;
 export const MAX_WRAPPER_HEIGHT = 2 * COMPOSER_CONTENT_PADDING + COMPOSER_MAX_LINES * COMPOSER_LINE_HEIGHT;
 export const COMPOSER_CONTROL_BOX = 32;
@@ -36,7 +36,7 @@ function pillGrowthFor(inputHeight: number): number {
   return Math.min(MAX_WRAPPER_HEIGHT, Math.max(MIN_WRAPPER_HEIGHT, Math.round(inputHeight))) - MIN_WRAPPER_HEIGHT;
 }
 
-/** How much taller than its minimum the pill should be. At rest only an enlarged font makes it taller. */
+/** How much taller than its minimum the pill should be. While nobody writes, only an enlarged font makes it taller. */
 export function pillGrowthTarget(
   sessionLive: boolean,
   inputHeight: number,

@@ -7,7 +7,7 @@ import { keyboardSettledHeightSV, keyboardTargetSV, liveKeyboardHeightSV } from 
 /** A height this close to its target, in points, counts as arrived. */
 export const KEYBOARD_ARRIVED_PT = 0.5;
 
-/** A keyboard that starts to move this soon after the release is the falling one, not a new one. */
+/** After the user has let go of a pulled keyboard, a move announced this soon is still its fall, not a new keyboard. */
 const REANNOUNCE_MS = 50;
 export const RELEASED_FALL_MS = 280;
 export const RELEASED_NONE = 0;
@@ -19,7 +19,7 @@ export const RELEASED_LANDED = 2;
 /** 1 while the views that follow the keyboard stick to it without animating. */
 export const keyboardInPlaceSV = makeMutable(0);
 export const keyboardRestHeightSV = makeMutable(0);
-/** The highest height, besides the target, that the current move may report. */
+/** The greatest height, apart from the target, that a frame of the current move may report. A higher one is stale. */
 export const keyboardCeilingSV = makeMutable(0);
 /** 1 while the composer gave the keyboard up for the media viewer and expects it back. */
 export const keyboardLentSV = makeMutable(0);
@@ -62,7 +62,7 @@ export function keyboardStaysUp(live: number, target: number): boolean {
   return live > 1 && target > 1;
 }
 
-/** Only a keyboard that leaves for good is followed down frame by frame. */
+/** Whether the list pills follow a falling keyboard frame by frame. They do so only if it leaves for good. */
 export function keyboardFallFollowed(target: number, lent: number): boolean {
   'worklet';
   return target <= KEYBOARD_ARRIVED_PT && !lent;

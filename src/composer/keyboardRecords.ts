@@ -1,6 +1,7 @@
 import { PILL_DOCK, PILL_FLAP } from './pillDress';
 
-// What the field probe records of a keyboard's moves. Each function returns a new record, to go into an animated value.
+// What the field probe, a debugging aid, records of a keyboard's moves. Each function returns a new record, to go into
+// an animated value.
 
 const MAX_SAMPLES = 90;
 const ARRIVED_PT = 0.5;
@@ -14,7 +15,7 @@ export interface KeyboardRecord {
   pill: string | null;
   announced: number;
   from: number;
-  /** Always null: only a keyboard that the app moves by itself would have a clock. */
+  /** Always null. Only a keyboard that the app itself moved would have a clock to record. */
   fromClock: null;
   startedAt: number;
   moves: number;

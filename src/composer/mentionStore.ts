@@ -9,7 +9,7 @@ import {
   NO_CANDIDATES,
 } from './mentionTokens';
 
-/** The text fields that take mentions: the dock composer's and the edit flap's. */
+/** The two fields in which people can be mentioned: that for new tasks (composer) and that for edits (row). */
 export type MentionOwner = 'composer' | 'row';
 
 export interface MentionModel {
@@ -41,7 +41,7 @@ const sameCandidates = (a: MentionModel['candidates'], b: MentionModel['candidat
 const sameModel = (a: MentionModel, b: MentionModel) =>
   a.mode === b.mode && a.owner === b.owner && sameToken(a.token, b.token) && sameCandidates(a.candidates, b.candidates);
 
-/** Tracks the text, caret and focus of both fields, and works out what the strip above them shows. */
+/** Tracks text, caret and focus of the fields for new tasks and for edits, and works out what the strip above shows. */
 function createMentionStore() {
   const fields = { composer: emptyField(), row: emptyField() };
   const writers: Partial<Record<MentionOwner, Writer>> = {};
@@ -94,7 +94,7 @@ function createMentionStore() {
     inputText: (owner: MentionOwner, text: string) =>
       reset(owner, text, fields[owner] && caretAfterEdit(fields[owner].text, typeof text === 'string' ? text : '')),
 
-    /** Ignores a selection beyond the end: it belongs to an older text. */
+    /** Ignores a selection beyond the end of the text, since it belongs to an older text. */
     inputSelection(owner: MentionOwner, start: number, end = start): void {
       const field = fields[owner];
       if (!field || start > field.text.length || end > field.text.length) return;
@@ -122,7 +122,7 @@ function createMentionStore() {
       };
     },
 
-    /** Puts text and caret into the owner's field; false when that field is not mounted. */
+    /** Puts a text and the caret into one of the two fields. False when that field is not mounted. */
     write(owner: MentionOwner, text: string, caret: number): boolean {
       const writer = writers[owner];
       if (!writer) return false;

@@ -61,7 +61,7 @@ export function caretAfterEdit(before: string, after: string): number {
   return after.length - suffix;
 }
 
-/** Takes the token out with one of the spaces around it; a line break stays where a space can go instead. */
+/** Removes a typed mention and one of the spaces around it. A line break is removed only if there is no space. */
 export function removeMentionToken(
   text: string,
   { start, end }: Pick<MentionToken, 'start' | 'end'>,

@@ -12,7 +12,7 @@ import { toast } from '../ui/toast';
 import { type MentionOwner, mentionStore } from './mentionStore';
 import { removeMentionToken } from './mentionTokens';
 
-/** Sets who the session's task is assigned to: a draft keeps it until it is filed, an edited task changes at once. */
+/** Sets who the task is assigned to. For an edited task that is stored at once, for a draft when it becomes a task. */
 export function applyAssigneeSet(
   dispatch: TolvoStore['dispatch'],
   task: TempTask,
@@ -31,7 +31,7 @@ export function showAssigneeLimitToast(t: Translate = (key, values) => i18n.t(ke
   toast.info(t('assign.limitReached', { count: MAX_ASSIGNEES }));
 }
 
-/** Assigns a candidate and takes the typed mention out of the text. False when nothing was done. */
+/** Assigns a suggested person and removes the typed mention from the text. False when nothing was done. */
 export function pickMention(userId: string): boolean {
   const { mode, owner, token } = mentionStore.getModel();
   if (mode !== 'candidates' || !owner || !token) return false;
@@ -58,10 +58,10 @@ export function pickMention(userId: string): boolean {
 export interface MentionHost {
   owner: MentionOwner;
   enabled: boolean;
-  /** The field's live text. */
+  /** The text that the field holds at this moment. */
   getText(): string;
   writeText(text: string, caret: number): void;
-  /** Called when the candidates disappear for any other reason than typing or a pick. */
+  /** Called when the suggested people disappear without typing or a pick, so that the field's text can be saved. */
   onHoldReleased?(): void;
 }
 
@@ -76,12 +76,17 @@ function handleReturn(owner: MentionOwner, shownArmed: boolean): boolean {
   return true;
 }
 
-/** Connects a field to the mention store. All members but `submitBehavior` are stable while owner and `enabled` are. */
+/**
+ * Connects a text field to the mention store. Of what is returned, only `submitBehavior` changes between renders, as
+ * long as `owner` and `enabled` stay the same.
+ */
 export function useMentionTrigger(host: MentionHost) {
   const { owner, enabled } = host;
   const latest = useRef(host);
   const shownArmed = useRef(false);
-  /** True while typing in the field updates the mention store. The field's owner saves typed text by itself. */
+  /**
+   * True while typing updates the mention store: `onHoldReleased` is not called then, as typed text is saved anyway.
+   */
   const typing = useRef(false);
 
   const armed = useSyncExternalStore(mentionStore.subscribe, () => enabled && mentionStore.isArmed(owner));
@@ -129,9 +134,9 @@ export function useMentionTrigger(host: MentionHost) {
         whenEnabled(() => mentionStore.inputSelection(owner, selection.start, selection.end)),
       onFocus: () => whenEnabled(() => mentionStore.focus(owner, true)),
       onBlur: () => whenEnabled(() => mentionStore.focus(owner, false)),
-      /** True while candidates show: an edit must not save the half-typed mention. */
+      /** True while people are suggested: an edit must not save the half-typed mention. */
       holdsSave: () => enabled && mentionStore.isArmed(owner),
-      /** True when the return key was meant for the candidates, not for the text. */
+      /** True when the return key was meant for the suggested people, not for the text. */
       handleReturn: () => enabled && handleReturn(owner, shownArmed.current),
     };
   }, [owner, enabled]);

@@ -1,7 +1,7 @@
 import { withDelay, withSpring } from 'react-native-reanimated';
 import { SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 
-// The round button beside the dock's pill leans towards the pill as a session begins, then leaves the screen.
+// When a writing session begins, the round button beside the composer leans towards it, then leaves the screen.
 
 const MODE_DISC_LEAN_KICK = 200;
 const MODE_DISC_LEAN_SPRING = { ...SPRING_SETTLE, velocity: -MODE_DISC_LEAN_KICK };
@@ -10,7 +10,7 @@ export const modeDiscLeans = () => {
   'worklet';
   return withDelay(0, withSpring(0, MODE_DISC_LEAN_SPRING));
 };
-/** The time from the start of the lean to the start of the exit. */
+/** How long the button leans before it starts to leave the screen. */
 export const MODE_DISC_LEAN_MS = 70;
 export const MODE_DISC_OVERRUN = 30;
 export const MODE_DISC_EXIT_SPRING = SPRING_SETTLE;
@@ -19,7 +19,7 @@ export const MODE_DISC_RETURN_SPRING = { ...SPRING_SNAPPY, overshootClamping: tr
 interface ModeDisc {
   out: number;
   lean: number;
-  /** 0 to 1: how far the pill has widened over the button's place. */
+  /** How far the composer has widened over the button's place, 0 to 1. */
   layout: number;
   seatWidth: number;
   reduceMotion: boolean;

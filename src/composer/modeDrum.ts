@@ -4,14 +4,14 @@ import { clamp } from '../lib/rubberBand';
 // quarter turn from one to the other.
 
 const QUARTER_TURN = 90;
-/** As a fraction of the disc's size. */
+/** The drum's radius, as a fraction of the button's size. */
 const DRUM_RADIUS = 0.5;
 export const DRUM_PERSPECTIVE = 240;
 /** With reduced motion, the new glyph starts to fade in at this fraction of the transition. */
 const CROSSFADE_FROM = 0.55;
 const AT_REST = 0.001;
 
-/** The side from which a roll starts. One that is reversed on its way keeps the side it came from. */
+/** The side from which a roll to the other glyph starts. A roll that is reversed halfway keeps its starting side. */
 export function rollOrigin(progress: number, restingAt: number, origin: number): number {
   'worklet';
   return Math.abs(progress - restingAt) < AT_REST ? restingAt : origin;

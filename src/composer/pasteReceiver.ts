@@ -22,7 +22,7 @@ export interface PasteTarget {
 export interface PasteSituation {
   target: PasteTarget | null;
   isViewer: boolean;
-  /** How many more attachments the target may hold. */
+  /** How many more attachments the task or draft may have. */
   room: number;
   recover(): void;
 }
@@ -33,7 +33,7 @@ const drop = ({ path }: ClipboardMediaItem) =>
   device()
     .utils.fsDeleteFile(path)
     .catch(() => {
-      // A file that is left behind is deleted at the next start.
+      // The file is left behind then, and deleted at the app's next start.
     });
 
 function tellFailure(error: unknown): void {
@@ -79,7 +79,7 @@ async function attach(item: ClipboardMediaItem, { id, isDraft }: PasteTarget): P
   }
 }
 
-/** By now the field may show another task. The paste still goes to its own one, or to a draft that is still open. */
+/** The field may show another task by now. The paste still goes to the task or open draft that it was made for. */
 const isStillWanted = ({ id }: PasteTarget, now: PasteTarget | null) =>
   now?.id === id || !!findLiveTask(getState(), id ?? '');
 

@@ -23,7 +23,7 @@ const CLEAR_PRESS = { duration: 100 };
 const REST_DISC_ALPHA = 0.14;
 const BADGE_MOVE_MS = 160;
 
-/** The disc behind a control's glyph while the pill has the session's colour. */
+/** The disc behind a control's glyph, which appears as the pill takes on its list's colour. */
 export function ControlDisc({ washProgress }: { washProgress: SharedValue<number> }) {
   const wash = useAnimatedStyle(() => ({
     backgroundColor: pillWashSV.get()?.disc ?? 'transparent',
@@ -89,7 +89,7 @@ interface ClearButtonProps {
   washProgress: SharedValue<number>;
   isFlap: boolean;
   color: string;
-  /** The colour of the disc behind the cross while no session is open; null for a tint of `color`. */
+  /** The colour of the disc behind the cross while nobody writes here; null for a tint of `color`. */
   restFill: string | null;
   label: string;
   onPress(): void;

@@ -1,6 +1,6 @@
 import { COMPOSER_PANEL_ENABLED } from '../ui/sessionSurfaces';
 
-// A composer pill's dress says which controls it shows; it is worked out here for dock and flap. Both threads read it
+// A "dress" says which controls a composer pill shows, for new tasks (dock) or for edits (flap). Both threads read it
 // by field name, so every field is a plain number: 0 or 1, except for `badge` and `glyph`.
 
 /** The pill for new tasks, at the bottom of the home screen. */
@@ -15,13 +15,13 @@ export const GLYPH_LOCK = 2;
 
 export interface PillDressInputs {
   place: PillPlace;
-  /** Whether the dock is the only pill and also serves to edit rows. */
+  /** Whether the pill for new tasks is the only one, and also serves to edit rows. */
   sole?: boolean;
   live?: boolean;
   editing?: boolean;
   kind?: 'task' | 'note' | 'bookmark' | null;
   hasText?: boolean;
-  /** The text differs from the one before the edit. */
+  /** The text differs from that before the edit. */
   edited?: boolean;
   menuOpen?: boolean;
   /** The user may only view the list. */
@@ -29,12 +29,12 @@ export interface PillDressInputs {
   reminder?: boolean;
   attachments?: number;
   quickAvailable?: boolean;
-  /** The quick action is the new-task position, which stands at the pill's start instead of its end. */
+  /** The quick action switches the place of new tasks. It then stands at the pill's start instead of its end. */
   quickLeads?: boolean;
-  /** Notes have a view of their own. */
+  /** Notes are shown in a view of their own, apart from tasks. */
   split?: boolean;
   inbox?: boolean;
-  /** The notes view is on. */
+  /** The user is in the notes view, so the pill begins a new note. */
   newNote?: boolean;
   bookmark?: boolean;
 }
@@ -57,7 +57,7 @@ export interface PillDress {
   badge: number;
   quickSeat: number;
   quick: number;
-  /** The quick action will show once the session is live. */
+  /** The quick action will show once a writing session begins. */
   quickAhead: number;
   plus: number;
   glyph: number;
@@ -77,7 +77,7 @@ export function pillDressFor(inputs: PillDressInputs): PillDress {
   'worklet';
   const flag = (on: unknown) => (on ? 1 : 0);
   const dock = inputs.place !== PILL_FLAP;
-  // While a row is edited, the session belongs to the flap, unless the dock is the only pill.
+  // While a row is edited, only the pill for edits is in use, unless the one for new tasks does both.
   const mine = dock ? inputs.sole || !inputs.editing : inputs.editing;
   const on = mine && inputs.live;
   const edit = mine && inputs.editing;
@@ -133,19 +133,19 @@ export function pillDressFor(inputs: PillDressInputs): PillDress {
 
 type EditInputs = Pick<PillDressInputs, 'kind' | 'hasText' | 'reminder' | 'quickAvailable' | 'quickLeads'>;
 
-/** The flap's dress before the edit's first render. */
+/** Which controls the pill for edits shows before the edit's first render. */
 export function flapEditDress(inputs: EditInputs): PillDress {
   'worklet';
   return pillDressFor({ ...inputs, place: PILL_FLAP, live: true, editing: true });
 }
 
-/** The controls keep the places and looks of the last edit while the flap leaves. */
+/** What the pill for edits shows after an edit: its controls keep their places and looks until it has left. */
 export function flapRestDress(inputs: Pick<EditInputs, 'kind' | 'quickAvailable' | 'quickLeads'>): PillDress {
   'worklet';
   return { ...flapEditDress({ ...inputs, hasText: true }), live: 0, edit: 0 };
 }
 
-/** `ahead`: the session has begun, but has not been rendered yet. */
+/** The controls to show in the dock. `ahead` is true while its writing session has begun but is not rendered yet. */
 export function dockSeenDress({
   rendered,
   session,

@@ -20,8 +20,8 @@ import { pillGrowthTarget } from './growthMetrics';
 const KEEP = -1;
 
 /**
- * The pill's height follows its text. Dock and flap share one growth, which only the pill with the live field writes;
- * the dock stays one line high while the flap has it.
+ * The height of a composer pill, which follows its text. The pills for new tasks and for edits share one animated
+ * value, which only the pill in use writes. During an edit, the pill for new tasks stays one line high.
  */
 export function usePillGrowth(isFlap: boolean) {
   const inputHeightSV = useSharedValue(MIN_WRAPPER_HEIGHT);

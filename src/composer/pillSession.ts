@@ -19,20 +19,20 @@ import type { FieldInks } from './ComposerField';
 import { dockSeenDress, type PillDress } from './pillDress';
 import { ENTRANCE_LAYOUT_MS, flapShown, washCapFor, washProgressFor } from './sessionEntrance';
 
-/** From this share of the session's colour on, the text changes to the colours that are legible on it. */
+/** Once the pill has taken on this share of its list's colour, the text changes to colours that are legible on it. */
 const WASH_TAKES_INKS = 0.5;
 
 interface PillSession {
   isFlap: boolean;
   dress: PillDress;
-  /** The dock's dress as it will be once its session is live. */
+  /** The controls that the pill for new tasks will show once its writing session begins. */
   sessionDress?: PillDress;
-  /** The flap's dress, which may change ahead of its render. */
+  /** The controls that the pill for edits shows. This may change ahead of a render. */
   dressSV?: SharedValue<PillDress | null>;
   restInk: string;
 }
 
-/** The pill's current dress, and how far it has taken the session's colour. Both change ahead of any render. */
+/** The controls that the pill shows, and how far it has taken on its list's colour. Both change ahead of a render. */
 export function usePillSession({ isFlap, dress, sessionDress = dress, dressSV, restInk }: PillSession) {
   const focusProgress = useSharedValue(0);
   const { live } = dress;

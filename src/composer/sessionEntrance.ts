@@ -1,13 +1,13 @@
 import { Easing } from 'react-native-reanimated';
 import { FLAP_LEADS } from '../ui/sessionMotion';
 
-// Where sheet and flap stand, and how far the composer's colour reaches, while a session comes and goes. Heights are
-// points measured up from the bottom of the screen.
+// Where the action sheet and the flap (the panel on its top edge) are while a writing session begins or ends, and how
+// far the composer is coloured. Heights are points from the bottom of the screen.
 
 export const FLAP_MS = 180;
 export const FLAP_EASING = Easing.out(Easing.cubic);
 export const ENTRANCE_LAYOUT_MS = 150;
-/** The pill's colour is capped by how much of the flap shows. */
+/** Whether the pill takes on its colour no faster than the panel behind it appears. */
 const COLOUR_FOLLOWS_FLAP = true;
 
 const GONE = 0.001;
@@ -29,7 +29,9 @@ const baseOf = (keyboard: number, standIn: number, seat: number) => {
   return Math.max(keyboard, standIn * seat);
 };
 
-/** How much of the flap shows, 0 to 1. It appears while the keyboard or the sheet rises through the bottom inset. */
+/**
+ * How much of the panel on the sheet's top edge shows, 0 to 1. It appears as the keyboard or the sheet begins to rise.
+ */
 export function flapShown({ seat, keyboard, standIn, flap, flapBase, inset = 0 }: FlapPlace): number {
   'worklet';
   let reach = 1;
@@ -40,7 +42,7 @@ export function flapShown({ seat, keyboard, standIn, flap, flapBase, inset = 0 }
   return Math.min(flap, reach);
 }
 
-/** The sheet's offset from its resting place, with the flap on its top edge. */
+/** How far below its resting place the sheet is drawn, together with the panel on its top edge. */
 export function sheetTranslateY(place: FlapPlace & { ext: number; drag: number }): number {
   'worklet';
   const { seat, ext, inset = 0, keyboard, standIn, drag } = place;
@@ -111,7 +113,7 @@ export function flapEasesIn({ leads, inset }: { leads: boolean; inset: number })
   return leads || inset <= 0;
 }
 
-/** The dock's z-order: 1 above the sheet, 0 below it, -1 to leave it as it is. */
+/** The z-order of the pill for new tasks: 1 above the action sheet, 0 below it, -1 to leave it as it is. */
 export function dockAboveSheet({
   flapHolds,
   session,
@@ -145,7 +147,7 @@ export function washProgressFor({ session, flap, focus, ready, held = 0 }: Wash)
   return Math.min(flap, session ? (ready ? 1 : focus) : held);
 }
 
-/** The upper limit of the pill's colour, which it keeps while it fades with the flap after a session. */
+/** The strongest colour that the pill may have, 0 to 1. It stays the same while the colour fades after a session. */
 export function washCapFor({
   session,
   flapHolds,

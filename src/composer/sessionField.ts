@@ -2,7 +2,8 @@ import { getState } from '../store/access';
 import refs from '../store/refManager';
 import { editSessionOf } from '../store/sessionSelectors';
 
-// How the rest of the app reaches the text field of a session: the edit flap's while a row is edited, else the dock's.
+// How the rest of the app reaches the text field in use: the one for edits while a row is edited, otherwise the one for
+// new tasks.
 
 export interface ComposerFieldHandle {
   focus(): void;
@@ -19,7 +20,7 @@ export interface ComposerFieldHandle {
 
 export const dockField: { current: ComposerFieldHandle | null } = { current: null };
 export const flapField: { current: ComposerFieldHandle | null } = { current: null };
-/** The fields' live texts. */
+/** The texts that the two fields hold at this moment. */
 export const dockText = { current: '' };
 export const flapText = { current: '' };
 

@@ -1,7 +1,7 @@
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { flapProgressSV, liveKeyboardHeightSV, sheetStandInSV } from '../ui/uiSharedValues';
 
-/** What `sessionHasParked` reads. A reaction that calls it must name this record itself, or it does not wake. */
+/** The values that `sessionHasParked` reads. A reaction that calls it must name this record, or it misses changes. */
 export const sessionTraces = {
   session: sessionMotion,
   keyboard: liveKeyboardHeightSV,
@@ -10,7 +10,7 @@ export const sessionTraces = {
   flap: flapProgressSV,
 };
 
-/** Nothing of a session can be seen any more: keyboard, sheet and flap have left the screen. */
+/** True when nothing of a writing session can be seen any more: keyboard, sheet and flap have left the screen. */
 export function sessionHasParked({ session, keyboard, standIn, flap }: typeof sessionTraces): boolean {
   'worklet';
   return keyboard.get() <= 0.5 && standIn.get() <= 0.001 && flap.get() <= 0.001 && !sessionLive(session);

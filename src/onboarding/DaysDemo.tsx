@@ -43,17 +43,17 @@ import { STORY_SPRING, TOLVO_LIFT } from './storyMotion';
 
 /** Delay between the starts of two rows that fly to their days. */
 export const SORT_STAGGER_MS = 120;
-/** Too low for the fourth row of the pile, which is cut off at the lower edge. */
+/** The panel has room for three rows. The fourth one of the first pile is cut off at its lower edge. */
 const PANEL_HEIGHT = HEADER_HEIGHT + STRIP_HEIGHT + 3 * ROW_HEIGHT + 24;
 const ROWS_TOP = HEADER_HEIGHT + STRIP_HEIGHT;
 /** The y of the dots under the day numbers, where the rows fly to. */
 const DOTS_LINE = 72 + WEEK_VERTICAL_MARGIN + DAY_SIZE + 10 - 6;
 
 export interface DaysMotion {
-  /** The column of the day on show, which the pages and the disc behind its number follow. */
+  /** The column of the day shown; a fraction while that changes. The pages and the disc behind the day follow it. */
   positionSV: SharedValue<number>;
   todaySV: SharedValue<number>;
-  /** 1 while the carried rows stand still and the pages slide beneath them. */
+  /** 1 while the rows carried over to the next day stand still and the pages slide beneath them. */
   tolvoSV: SharedValue<number>;
   liftSV: SharedValue<number>;
   /** The heading of the first day's page: 0 shows "inbox", 1 the weekday. */
@@ -88,7 +88,7 @@ interface DayRowProps extends Pick<DaysMotion, 'positionSV' | 'tolvoSV' | 'liftS
   task: WeekTask;
   slot: number;
   column: number;
-  /** True for a carried row, which stands still while its new page slides in beneath it. */
+  /** True for a row carried over from the day before. It stands still while its new page slides in beneath it. */
   isHeld: boolean;
   fadeSV: SharedValue<number>;
   widthSV: SharedValue<number>;
@@ -188,7 +188,7 @@ interface SortingRowProps {
   onArrive: (run: number, id: string) => void;
 }
 
-/** A row that flies from the pile to its day in the strip. */
+/** A task's row that flies from the pile to the task's day in the strip of days. */
 function SortingRow({ run, row, widthSV, onHandoff, onArrive }: SortingRowProps) {
   const { id, titleKey, slot, column, order } = row;
   const { t } = useTranslation();

@@ -17,7 +17,7 @@ const DEMO_ROW_RADIUS = ROW_HEIGHT / 2;
 /** Start velocity of a ticked checkbox, which makes it swell by about a tenth before it settles. */
 const POP_VELOCITY = 6;
 
-/** Animates the checkbox and the title's strike whenever `done` changes, but not for a row that starts as done. */
+/** Animates the checkbox and the line through the title when `done` changes, but not for its first value. */
 export function useDemoTick(done: boolean, onDrawn?: () => void) {
   const pop = useSharedValue(1);
   const strike = useSharedValue(done ? 1 : 0);
@@ -46,7 +46,7 @@ interface DemoRowFaceProps {
   title: string;
   done: boolean;
   checkStyle?: MovingStyle;
-  /** Scales the strike from its left end. Without it a done row is struck through at once. */
+  /** Draws the line through the title from its left end. Without this style, a done row is struck through at once. */
   strikeStyle?: MovingStyle;
   /** If given, a band of colour sweeps over the row as it is finished. */
   sweepId?: string;

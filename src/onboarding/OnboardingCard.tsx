@@ -41,13 +41,13 @@ export interface PageCopy {
 
 export interface OnboardingCardProps extends PageCopy {
   illustration?: ReactNode;
-  /** Behind the whole page. */
+  /** Drawn behind the whole page. */
   backdrop?: ReactNode;
   onPrimary: () => void;
   onSecondary?: () => void;
   pageCount?: number;
   pageIndex?: number;
-  /** The pager's offset. */
+  /** The pager's scroll offset. */
   pagerX?: SharedValue<number>;
   press?: Press;
 }
@@ -155,7 +155,7 @@ export function OnboardingCard(props: OnboardingCardProps) {
   );
 }
 
-/** Shared by the card, which lays everything out, and the deck, which draws it. Both have to match exactly. */
+/** Styles for both the invisible text and buttons of a page and their visible copies, which must match exactly. */
 export const cardStyles = StyleSheet.create({
   card: { marginHorizontal: CARD_INSET, paddingHorizontal: 28, paddingTop: CARD_PADDING_TOP, paddingBottom: 24 },
   title: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 8 },

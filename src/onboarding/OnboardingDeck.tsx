@@ -43,7 +43,7 @@ const CARD_RADIUS = 28;
 const TRACK_OPACITY = 0.25;
 const INK = PALETTE.espresso;
 
-/** What the animation of every part depends on. */
+/** The values on which the animation of every part depends. */
 interface DeckMotion {
   pagerX: SharedValue<number>;
   width: number;
@@ -187,7 +187,7 @@ export function OnboardingDeck({ pagerX, pages, fills, press }: OnboardingDeckPr
 
   const presences = useMemo(() => pages.map(({ secondaryLabel }) => (secondaryLabel ? 1 : 0)), [pages]);
   const runs = useMemo(() => labelRuns(pages.map(({ primaryLabel }) => primaryLabel)), [pages]);
-  // If no page has a secondary button, a space still gives the slot its height.
+  // Without any secondary button, a blank label is laid out in its place, so that a height can still be measured.
   const secondary = pages.find(({ secondaryLabel }) => secondaryLabel)?.secondaryLabel ?? ' ';
 
   const base = useSharedValue(0);

@@ -85,7 +85,7 @@ export function OnboardingScreen({ navigation, route }: OnboardingScreenProps) {
       if (now !== before) scheduleOnRN(onPageChange, now);
     },
   );
-  // Also runs when the phone is turned, which changes the offset of each page.
+  // Shows the current page again when the phone is turned, which changes the offset of each page.
   useLayoutEffect(() => {
     pager.current?.scrollTo({ x: width * page.current, animated: false });
   }, [width]);

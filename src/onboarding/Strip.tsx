@@ -27,22 +27,22 @@ import { type DayDot, discProximity, stripWeekShift, todayMark, WEEK_DAYS, weekP
 
 const NAMES_HEIGHT = 16;
 export const STRIP_HEIGHT = NAMES_HEIGHT + WEEK_ROW_HEIGHT;
-/** A number swells this much when a task lands on its day. */
+/** The share by which a day's number swells when a task lands on that day. */
 const NUMBER_POP = 0.08;
 const DOT_SIZE = 4;
 const DOT_STEP = 6;
 const DONE_BAR = 3 * Math.SQRT2 + 1;
 const WEEKEND_OPACITY = 0.5;
 
-/** A day of the strip with all that it shows. */
+/** One day in the strip of days, with all that it shows. */
 export interface StripColumn {
   column: number;
   weekday: number;
   date: number;
-  /** The number of its tasks, including those that have yet to arrive. */
+  /** The number of the day's tasks, including those that are still on their way to it. */
   count: number;
   dots: DayDot[];
-  /** A task has just landed on it. */
+  /** True when a task has just landed on this day. */
   received: boolean;
 }
 
@@ -171,7 +171,7 @@ interface WeekStripProps extends StripMotion {
   widthSV: SharedValue<number>;
 }
 
-/** Two weeks of dated cells under the names of the weekdays; the second one slides in when its days are reached. */
+/** Two weeks of days under the names of the weekdays. The second week slides in when its days are reached. */
 export function Strip(props: WeekStripProps) {
   const { columns, firstDayOfWeek, selected, weekInView, dotColors, dotsPop } = props;
   const { positionSV, todaySV, discSV, widthSV } = props;
@@ -257,7 +257,7 @@ const styles = StyleSheet.create({
     fontSize: textDayFontSize,
     ...TABULAR,
   },
-  /** From 2 points above the cell's lower edge to 10 below it. */
+  /** The row of dots reaches from 2 points above the cell's lower edge to 10 points below it. */
   dots: { position: 'absolute', left: 0, right: 0, top: DAY_SIZE - 2, height: 12 },
   dot: { position: 'absolute', left: '50%', top: 4, width: DOT_SIZE, height: DOT_SIZE, borderRadius: DOT_SIZE / 2 },
   doneBar: { position: 'absolute', left: (DOT_SIZE - DONE_BAR) / 2, top: 1.5, width: DONE_BAR, height: 1 },

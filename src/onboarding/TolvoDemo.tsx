@@ -27,7 +27,7 @@ const PANEL_HEIGHT = HEADER_HEIGHT + ROWS_HEIGHT + 8;
 
 interface Slide {
   widthSV: SharedValue<number>;
-  /** In panel widths: -1 lies to the left. */
+  /** Where the slide begins, in panel widths: 0 is in place, -1 is out of sight on the left. */
   from: number;
   to: number;
   onEnd?: () => void;
@@ -67,7 +67,7 @@ function DayHeader({ day, enters, widthSV }: { day: number; enters: boolean; wid
 interface DemoRowProps {
   task: DemoTask;
   slot: number;
-  /** Stays where it is while the old day slides away. */
+  /** True while the old day slides away. The row keeps its place until then. */
   isHeld: boolean;
   liftSV: SharedValue<number>;
   onTicked: (id: string) => void;

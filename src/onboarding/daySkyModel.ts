@@ -12,7 +12,7 @@ export const WEATHER_DAYS = WEATHER.length;
 /** @offered One for each colour of the rainbow. */
 export const RAINBOW_STRIPES = 5;
 
-/** Distances from midnight, in days. */
+/** The start of the night and its full darkness, as distances from midnight in days. */
 const NIGHT_STARTS = 0.4;
 const NIGHT_FULL = 0.1;
 const STARS_FROM = 0.6;
@@ -99,7 +99,7 @@ interface SkyRoom {
 const skyHeight = ({ width, top, horizon, size }: SkyRoom) =>
   width > 0 && horizon !== undefined && horizon - top >= size ? horizon - top : null;
 
-/** The wheel with sun and moon. Its top is in the middle of the sky; level with its axis, both are off screen. */
+/** The wheel with sun and moon: at its top they are in the middle of the sky, at its sides off the screen. */
 export function skyWheel(room: SkyRoom): { radius: number; pivotX: number; pivotY: number } | null {
   const height = skyHeight(room);
   if (height === null) return null;

@@ -21,7 +21,7 @@ export interface StoryWeek {
   /** "pile" while all tasks still lie on today's page and no day has dots. */
   phase: 'pile' | 'sorted';
   today: number;
-  /** The column of day 0. */
+  /** The column of day 0, the day on which the story begins. */
   column0: number;
   tasks: WeekTask[];
 }
@@ -41,7 +41,7 @@ const DEMO_TASKS = [
 ];
 
 export const DEMO_LIST_COLORS = ['#7BA5FF', '#F27562'];
-/** The dots' contrast with the panel behind them. */
+/** The least contrast between a dot and the panel behind it. */
 const DOT_MIN_CONTRAST = 3;
 export const WEEK_DAYS = 7;
 export const STRIP_COLUMNS = 2 * WEEK_DAYS;
@@ -56,7 +56,7 @@ export const SORTED_HOLD_MS = STORY_BEAT_MS;
 const FLIGHT_SCALE = 0.08;
 const FLIGHT_FADE_FROM = 0.6;
 const FLIGHT_GONE_AT = 0.85;
-/** The share of its flight after which a row gives way to the dot of its day. */
+/** After this share of its flight to a day, a row gives way to the dot of that day. */
 export const FLIGHT_HANDOFF = 0.65;
 
 export function initialWeek(todayWeekday: number, firstDayOfWeek: number): StoryWeek {
@@ -70,14 +70,14 @@ export function initialWeek(todayWeekday: number, firstDayOfWeek: number): Story
 
 export const columnOf = (week: StoryWeek, day: number): number => week.column0 + day;
 export const dayAt = (week: StoryWeek, column: number): number => column - week.column0;
-/** 0 for the strip's first week, 1 for its second. */
+/** The week to which a column of the strip belongs: 0 for the first, 1 for the second. */
 export const weekPageOf = (column: number): number => Math.floor(column / WEEK_DAYS);
 
 export function sortPile(week: StoryWeek): StoryWeek {
   return week.phase === 'sorted' ? week : { ...week, phase: 'sorted' };
 }
 
-/** The tasks that leave the pile, each with its row there. */
+/** The tasks that leave the pile, each with its row in the pile as `slot`. */
 export function pileLeaving(week: StoryWeek): (WeekTask & { slot: number })[] {
   return week.tasks.map((task, slot) => ({ ...task, slot })).filter(({ day }) => day !== week.today);
 }
@@ -114,7 +114,7 @@ export function pageRows(week: StoryWeek, day: number): WeekTask[] {
   return day === week.today ? week.tasks : [];
 }
 
-/** One dot for each list with tasks on the day. On a past day it also tells whether the list was finished. */
+/** One dot for each list with tasks on the day. A past day's dot also tells whether all tasks of the list were done. */
 export function dayDots(week: StoryWeek, day: number): DayDot[] {
   if (week.phase === 'pile') return [];
   const tasks = tasksOn(week, day);

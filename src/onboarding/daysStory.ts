@@ -19,18 +19,18 @@ import type { StoryLeg } from './storyPill';
 export interface FlyingRow {
   id: string;
   titleKey: string;
-  /** Its row in the pile. */
+  /** The task's row in the pile, counted from the top. */
   slot: number;
   column: number;
-  /** Its place among the rows that leave. */
+  /** The task's place in the order in which the rows leave the pile. */
   order: number;
 }
 
 export interface DaysShown {
   week: StoryWeek;
-  /** The week whose dots the strip draws, and the tasks that have just reached it. */
+  /** The week whose dots the strip of days draws, and the tasks that have just landed on their days. */
   marks: { week: StoryWeek; animate: boolean; landed: string[] };
-  /** The column of the page on show; null for today's. */
+  /** The column of the day page that is shown; null for today's. */
   selected: number | null;
   inboxHeader: boolean;
   sorting: { run: number; rows: FlyingRow[] } | null;
@@ -54,16 +54,16 @@ export interface DaysTimes {
 export interface DaysStage {
   times(): DaysTimes;
   show(changes: Partial<DaysShown>): void;
-  /** Moves the pages, the disc and the mark of today to this column. */
+  /** Moves the day pages, the disc behind the chosen day and the mark of today to this column. */
   slideTo(column: number, arrived: () => void): void;
   holdCarried(isHeld: boolean): void;
   lift(isUp: boolean): void;
   turnHeading(arrived: () => void): void;
   showDisc(): void;
   fadeContent(to: 0 | 1, arrived: () => void): void;
-  /** Resets the heading and the disc. */
+  /** Resets the heading and the disc behind the chosen day. */
   clearHeading(): void;
-  /** Resets everything that moves. `column` is today's. */
+  /** Resets everything that moves. `column` is that of today. */
   clear(column: number): void;
   announceDay(week: StoryWeek): void;
   fillPill(legs: readonly StoryLeg[], beat: number, leg: string): void;

@@ -1,23 +1,23 @@
 import { clamp01 } from '../lib/rubberBand';
-// How the copy, the buttons and the dots travel between pages. A position is in pages, 1.5 lying half-way between the
-// second and the third; an offset is the position seen from one page, positive once the pager has moved past it.
+// How texts, buttons and dots move between the onboarding pages. A position counts pages: 1.5 is halfway between the
+// second and the third. An offset is the position relative to one page, positive once the pager has moved past it.
 
 export const DOT = 7;
 const DOT_GAP = 7;
 /** The width of the current page's dot. */
 export const PILL = 32;
-/** The offset by which all copy of a page has left. */
+/** The offset at which all text of a page has left. */
 const COPY_GONE_BY = 0.6;
-/** At most this many items leave one after another. Any others leave together with the last of them. */
+/** At most this many parts of a page's text leave one after another. All others leave together with the last one. */
 const MAX_STAGGERED = 8;
-/** The stretch of offset over which one item leaves. */
+/** The share of a page that the pager moves while one part of the text leaves. */
 const ITEM_SPAN = 0.32;
 const LABEL_GONE_BY = 0.6;
-/** Up to this presence (0 to 1) the secondary button is invisible. */
+/** The pager must be this far on the way to a page with a secondary button (0 to 1) before that button appears. */
 const SECONDARY_FROM = 0.35;
-/** The share of a page over which each end of the indicator travels. */
+/** While the pager moves by a page, each end of the page indicator moves only for this share of the way. */
 const WORM_LEAD = 0.65;
-/** How much a page's picture shrinks one page away. */
+/** By which share a page's picture has shrunk when the pager is one page away from it. */
 const DEPTH = 0.04;
 
 export interface DotSlot {
@@ -25,7 +25,7 @@ export interface DotSlot {
   w: number;
 }
 
-/** Consecutive pages whose button says the same. */
+/** A run of consecutive pages whose buttons have the same label. */
 export interface LabelRun {
   label: string;
   from: number;
@@ -42,7 +42,7 @@ export function acrossPages(position: number, values: readonly number[]): number
   return values[page] + (values[page + 1] - values[page]) * (position - page);
 }
 
-/** How far one of a page's `count` items has left, 0 to 1. All of them have left by `COPY_GONE_BY`. */
+/** How far one of the `count` parts of a page's text has left, 0 to 1. All have left at the offset `COPY_GONE_BY`. */
 export function copyGone(offset: number, order: number, count: number, reduceMotion: boolean): number {
   'worklet';
   const away = Math.abs(offset);
@@ -59,7 +59,7 @@ export function copyOpacity(gone: number): number {
   return clamp01(1 - 1.25 * gone);
 }
 
-/** -1 when the copy leaves to the left. */
+/** -1 when the text of a page leaves to the left, 1 when it leaves to the right. */
 export function copyDirection(offset: number): -1 | 1 {
   'worklet';
   return offset > 0 ? -1 : 1;
@@ -82,11 +82,11 @@ export function secondaryShown(presence: number): number {
 }
 
 interface DeckRoom {
-  /** The height of everything below the copy. */
+  /** The height of everything below the text. */
   base: number;
   copyTop: number;
   copy: number;
-  /** The height of the secondary button, which a page without one does not take up. */
+  /** The height of the secondary button. The card of a page without that button is lower by this much. */
   room: number;
   presence: number;
 }
@@ -129,8 +129,8 @@ function smoothstep(share: number): number {
 }
 
 /**
- * The solid part of the page dots. On a page it fills the page's pill as far as the story has come. Between two pages
- * its right end runs ahead and the left one follows.
+ * The solid part of the page dots. While a page rests, it fills the page's wide dot as far as the page's story has
+ * come. Between two pages its right end runs ahead and the left one follows.
  */
 export function wormSpan(
   position: number,

@@ -4,7 +4,7 @@ import { clamp01 } from '../lib/rubberBand';
 
 const PAGE_SETTLED = 0.99;
 
-/** The pager's place in pages; 0 before the first layout. */
+/** The pager's position, counted in pages; 0 before the first layout. */
 export function pagerPosition(offset: number, width: number): number {
   'worklet';
   return width > 0 ? offset / width : 0;
@@ -17,7 +17,7 @@ export function pageShown(offset: number, width: number, page: number): number {
   return clamp01(1 - Math.abs(offset / width - page));
 }
 
-/** The nearest page. */
+/** The index of the page that is nearest to the pager's offset. */
 export function pageAt(offset: number, width: number, pageCount: number): number {
   'worklet';
   if (!(width > 0)) return 0;

@@ -85,7 +85,7 @@ export function RainSkyArt({ weather: { width, height, scale, clouds, rain } }: 
 
 export function RainbowSkyArt({ weather: { width, height, rainbow } }: { weather: SkyWeather }) {
   const { cx, cy, radius, stripe } = rainbow;
-  // The feet end out of sight, a stripe below the horizon.
+  // Both ends of the rainbow lie out of sight, a stripe's width below the horizon.
   const foot = height + stripe;
   return (
     <Svg width={width} height={height} viewBox={`0 0 ${width} ${height}`} fill="none">

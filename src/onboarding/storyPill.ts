@@ -1,10 +1,10 @@
 import { cancelAnimation, Easing, ReduceMotion, type SharedValue, withTiming } from 'react-native-reanimated';
 
-// A page's dot fills up as its story goes on. At the start of every leg, the animation is restarted with the time that
-// is really left.
+// A page's dot fills up as the page's story goes on. Each step (beat) of a story has one or more parts (legs). When a
+// leg begins, the dot's animation starts again with the time that is really left.
 
 export interface StoryLeg {
-  /** The beat's place in the story. */
+  /** The index in the story of the beat to which the leg belongs. */
   beat: number;
   leg: string;
   ms: number;
@@ -12,7 +12,7 @@ export interface StoryLeg {
 
 const PILL_TIMING = { easing: Easing.linear, reduceMotion: ReduceMotion.Never };
 
-/** The time from the start of a leg to the end of the story; 0 for a leg that the story does not have. */
+/** The time from the start of a leg (a part of a story) to the end of the story; 0 if the story has no such leg. */
 export function legsLeftMs(legs: readonly StoryLeg[], beat: number, leg: string): number {
   const first = legs.findIndex((candidate) => candidate.beat === beat && candidate.leg === leg);
   return first < 0 ? 0 : legs.slice(first).reduce((sum, { ms }) => sum + ms, 0);

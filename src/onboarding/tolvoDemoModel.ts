@@ -56,7 +56,7 @@ export function passNight(state: DemoState): { state: DemoState; leaving: Placed
 }
 
 interface LegTimes {
-  /** How long half a day of the sky takes. */
+  /** How long the sky takes from noon to midnight, and from midnight to noon. */
   clockMs: number;
   slideMs: number;
   closeUpMs: number;

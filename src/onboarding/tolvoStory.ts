@@ -75,8 +75,8 @@ type Awaited =
   | { run: number; beat: 'rewind' };
 
 /**
- * Plays the story in a loop. Each report of an animation is checked against `awaited`, so that whatever is left of a
- * story that was reset changes nothing.
+ * Plays the story in a loop. Each report that an animation has ended is checked against `awaited`, so that a late
+ * report from before a reset changes nothing.
  */
 export function createTolvoStory(stage: TolvoStage, weekday: number) {
   const hold = createHoldTimer();
@@ -123,7 +123,7 @@ export function createTolvoStory(stage: TolvoStage, weekday: number) {
       const { state, leaving } = passNight(demo);
       demo = state;
       stage.show({ demo, outgoing: { run: ofRun, night: demo.night, day, rows: leaving } });
-      // The weather changes while it is hidden by the night.
+      // The change of weather cannot be seen now, since the sky is dark.
       stage.setWeather(demo.night);
       stage.lift(true);
     });
