@@ -7,7 +7,7 @@ import { PortalHost } from '../ui/portal';
 import { AppToastProvider } from './AppToastProvider';
 import { HomeStackNavigator } from './HomeStackNavigator';
 
-/** The providers that all screens need. Screens see the store through a view that can hold changes back. */
+/** The providers that all screens need. `FollowingPart` may show them changes of the store a little later. */
 export function App() {
   return (
     <SafeAreaProvider>

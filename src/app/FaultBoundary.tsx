@@ -22,7 +22,7 @@ function FaultPage({ onRetry, onClose }: { onRetry(): void; onClose: (() => void
 }
 
 interface FaultBoundaryProps {
-  /** Closes the screen; null when there is none below it. */
+  /** Closes the failed screen. Null if there is no other screen below it. */
   onClose: (() => void) | null;
   children: ReactNode;
 }

@@ -25,10 +25,10 @@ const Stack = createStackNavigator<RootRoutes>();
 const modal: StackNavigationOptions = {
   presentation: 'modal',
   animation: 'slide_from_bottom',
-  // By default this animation also fades, and both screens show through each other.
+  // By default the screen also fades in while it slides up, and the screen below shows through.
   cardStyleInterpolator: CardStyleInterpolators.forVerticalIOS,
 };
-/** Covers everything, and only the app itself can close it. */
+/** For screens that cover everything and that the user cannot swipe away. */
 const fullScreenFade: StackNavigationOptions = { presentation: 'modal', animation: 'fade', gestureEnabled: false };
 
 function useContainerTheme({ dark, colors }: Theme) {
@@ -54,7 +54,7 @@ function headersFor({ colors }: Theme) {
   const shown: StackNavigationOptions = {
     headerShown: true,
     headerShadowVisible: false,
-    // Screen readers would announce an empty title as a heading.
+    // Draws no title element: screen readers would announce an empty one as a heading.
     headerTitle: () => null,
   };
   const sheet: StackNavigationOptions = {

@@ -2,7 +2,7 @@ import i18n, { initI18n } from '../i18n/i18n';
 import { wordsIn } from '../i18n/languages';
 import { device } from '../platform/device';
 
-// Not in the catalogues: these texts must show even when nothing else in the app works.
+// These texts are not among the app's translations, because they must show even when nothing else works.
 const TEXTS = {
   en: {
     title: "Tolvo couldn't start",
@@ -18,7 +18,7 @@ const TEXTS = {
 
 /** Tells the user that the app cannot start, in place of an empty planner, and offers to try again. */
 export function showLaunchFailure(retry: () => void): void {
-  // The stored language may be unreadable as well. The device's own is used then.
+  // The stored language may be unreadable as well, so the device's own language is used.
   if (!i18n.isInitialized) initI18n(null);
   const texts = wordsIn(TEXTS, i18n.language);
   device().launchScreen.showFailure(texts.title, texts.message, texts.retry, retry);

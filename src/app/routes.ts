@@ -1,6 +1,6 @@
 import type { CameraTarget } from '../attachments/cameraHandOver';
 
-/** The routes of the root stack and what each is given. */
+/** The routes of the root stack, each with its parameters. */
 export type RootRoutes = {
   Home: { taskId?: string } | undefined;
   VerifyEmail: undefined;
@@ -10,7 +10,7 @@ export type RootRoutes = {
   EditSchedulePresetsSettings: undefined;
   Login: undefined;
   Register: undefined;
-  /** A deep link may bring the code as `code`, its name in the URL. */
+  /** Both fields hold the code of the device link. It is called `code` in a deep link's URL. */
   DeviceLink: { linkCode?: string; code?: string } | undefined;
   DeviceLinkEntry: undefined;
   DeviceLinkManualEntry: undefined;

@@ -59,7 +59,8 @@ function loadedLater(load: () => Promise<{ default: ComponentType }>): Component
   };
 }
 const NoteEditor = loadedLater(async () => {
-  // Loaded together: an editor that suspends later would hide the page again, and the title that is being typed.
+  // Loads the page and the editor together. An editor that came later would hide the page again, and with it the title
+  // that the user is typing.
   const [screen] = await Promise.all([import('../notes/NoteEditorScreen'), device().loadNoteEditor?.()]);
   return screen;
 });

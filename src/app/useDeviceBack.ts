@@ -5,8 +5,8 @@ import { VERIFY_EMAIL_ROUTE } from './emailGateReset';
 import { navigationRef } from './navigation';
 
 /**
- * How many screens the back button can close, nested stacks included. On the verification screen it is 0, as nothing
- * below may be reached: "back" then leaves the app, as it does on the first screen.
+ * How many screens the back button can close, nested stacks included. The result is 0 on the verification screen, as
+ * the user must not get to the screens below it: "back" then leaves the app.
  */
 function depth(): number {
   if (!navigationRef.isReady() || navigationRef.getCurrentRoute()?.name === VERIFY_EMAIL_ROUTE) return 0;

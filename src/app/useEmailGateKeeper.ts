@@ -32,7 +32,7 @@ export function useEmailGateKeeper(): void {
       const state = store.getState();
       if (refreshing || state.auth.isAuthenticated !== true || selectEmailGated(state)) return;
       refreshing = true;
-      // If this fails, the next refusal tries again.
+      // If this request fails, it is sent again when the service refuses the next call.
       void store.dispatch(fetchAccount({ afterGateRefusal: true })).finally(() => {
         refreshing = false;
       });

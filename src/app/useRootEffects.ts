@@ -26,7 +26,8 @@ function useReturnAfterSignOut(): void {
 export function useRootEffects(): void {
   const telemetryEnabled = useSelector((state: RootState) => state.settings.telemetryEnabledMobile);
 
-  // Runs whenever the answer changes: wiping the data at a sign-out unsets it, which ends the last user's consent.
+  // Runs whenever the user's consent to diagnostics changes. Wiping the data at a sign-out unsets it, which ends the
+  // last user's consent.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
   useEffect(() => {
     void reconcileTelemetryConsent();

@@ -60,7 +60,7 @@ import { preloadSounds } from '../ui/sounds';
 import { toast } from '../ui/toast';
 import { openCameraScreen, openManageShare } from './navigation';
 
-// The only file that knows every subsystem. It fills the seams, through which earlier ones call later ones.
+// The only file that knows all subsystems. It fills the seams, through which they call others that they cannot import.
 
 let joined = false;
 
@@ -150,7 +150,9 @@ const LEFTOVERS_AFTER_MS = 5000;
 const FIRST_TOUCHES_AFTER_MS = 1000;
 const BEFORE_TOUCHES_MS = 100;
 
-/** Starts the uploads that are ready. What an earlier run left half done follows once it has been recovered. */
+/**
+ * Starts the uploads that are ready. Attachments that the app's last run left half done follow once they are repaired.
+ */
 function startAttachments(): void {
   const recovered = recoverAttachments();
   const store = getStore();
@@ -164,7 +166,7 @@ function startAttachments(): void {
     await recoverPendingUploads();
     await settleDeletedTasks({ isStart: true });
     await sendDeletions();
-    // Put off, since it reads all notes that contain pictures.
+    // Deletes leftover files later, as this reads all notes that contain pictures.
     whenStill(() => void removeLeftovers(), { after: LEFTOVERS_AFTER_MS });
   });
 }

@@ -5,7 +5,9 @@ import { arrivalAt, arrivalScrollShift, syncArrivalAt } from '../daylist/rowArri
 import { ROW_HEIGHT } from '../ui/uiConstants';
 import { type DayRows, sameRowOrder } from './dayRows';
 
-/** The height of these rows in points. Only the all-clear row, always the last one, is taller than the others. */
+/**
+ * The total height of the rows in points. Only the all-clear row, which says that all is done, is taller than others.
+ */
 export const heightOf = (rows: readonly DayRow[]) =>
   rows.length * ROW_HEIGHT + (isAllClear(rows.at(-1)) ? ALL_CLEAR_HEIGHT - ROW_HEIGHT : 0);
 
@@ -25,7 +27,7 @@ export interface ArrivalShift {
   shift: number;
 }
 
-/** How far arriving rows, the user's own or from a sync, push the rows in view, in points. */
+/** How far to scroll, in points, so that the rows in view stay put when the user or a sync adds rows above them. */
 export function arrivalPush(page: DayRows, before: readonly DayRow[] | null, after: readonly DayRow[]): number {
   const synced = syncArrivalAt();
   if (!before || sameRowOrder(before, after) || !(arrivalAt()?.slide || synced)) return 0;
@@ -36,7 +38,10 @@ export function arrivalPush(page: DayRows, before: readonly DayRow[] | null, aft
   });
 }
 
-/** Scroll anchoring: how far to scroll when rows come or go above the view. Adjusts the stored offsets, too. */
+/**
+ * Scroll anchoring: returns how far to scroll so that the rows in view stay put when rows above them come or go. Moves
+ * the page's stored scroll offsets by the same distance.
+ */
 export function keepInView(page: DayRows, record: ArrivalShift, after: readonly DayRow[], isMoving: boolean): number {
   const before = record.rows;
   record.rows = after;

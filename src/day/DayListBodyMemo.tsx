@@ -4,7 +4,8 @@ import { FollowingPart } from '../ui/FollowingPart';
 import { NativeDayListBody } from './NativeDayListBody';
 import { RecyclingListBody } from './RecyclingListBody';
 
-// Whether the native list draws the day pages. One switch for the whole process, in the debug settings; never stored.
+// Whether the native list draws the day pages; otherwise `RecyclingListBody` does. One switch for the whole process,
+// set in the debug settings and never stored.
 let isNative = true;
 const listeners = new Set<() => void>();
 

@@ -81,7 +81,7 @@ export function DayListChrome({ chrome }: { chrome: DayChrome }) {
   );
 }
 
-/** Leaves room for the floating filter bar. Users who may only view the list see a read-only banner in it. */
+/** Empty space behind the floating filter bar. Users who may only view the list see a read-only banner in it. */
 function ListHeader({ listId }: { listId: string | null }) {
   const { colors } = useTheme();
   const { t } = useTranslation();
@@ -329,12 +329,12 @@ const styles = StyleSheet.create({
     pointerEvents: 'none',
   },
   header: { height: FILTERS_HEIGHT, justifyContent: 'flex-end' },
-  // The negative margin moves the banner below the pills and their fade, into the free upper part of the first row.
+  // The negative margin moves the read-only banner below the filter bar, into the free upper part of the first row.
   banner: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4, marginBottom: -12 },
   bannerText: sans(12, '500'),
   empty: { flex: 1 },
   emptyCentre: { flexGrow: 9, alignItems: 'center', justifyContent: 'center', gap: 20 },
-  /** A tenth of the height, which lifts the text a little above the middle. */
+  /** Empty space below the text of an empty page. It lifts the text a little above the middle. */
   emptyLift: { flexGrow: 1 },
   emptyTitle: mono(17),
   actions: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 10, paddingHorizontal: 24 },

@@ -107,7 +107,10 @@ function PageRows(given: DayListRowsProps) {
   return <DayListRows {...shown.current} />;
 }
 
-/** A day page whose list is one view. It gets all rows as one text, and places, moves and drags them by itself. */
+/**
+ * A day page whose rows are all drawn by one view, as a native list would. This view gets the rows as one JSON text,
+ * and places, moves and drags them by itself.
+ */
 export function NativeDayListBody(props: PageProps) {
   const body = useRef<DayListBodyHandle | null>(null);
   const rowsRef = useRef<DayRow[]>([]);
@@ -157,7 +160,7 @@ export function NativeDayListBody(props: PageProps) {
     (): DayListBodyHandle => ({
       ...commands,
       revealsWithModel: true,
-      // The list animates rows out by itself, as soon as its model no longer has them.
+      // The list itself animates a row out as soon as the page no longer passes it, so most of these do nothing.
       exit: { cancel: () => false, begin: folds.begin, goHome, collapse() {}, expand() {} },
       beginRemoval: () => false,
       rowsAway: away.rowsAway,

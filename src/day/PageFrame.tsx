@@ -72,7 +72,7 @@ export function usePageScroll(page: Page) {
         const offset = scrollOffsetForIndex(place);
         if (offset !== null) scrollToOffset(offset, true);
       },
-      // Sets the native prop where there is one, which takes effect at once. The next render sets the same value.
+      // Takes effect at once where the scroll view has `setNativeProps`. Otherwise the next render sets the same value.
       setScrollEnabled: (scrollEnabled: boolean) => scroll.current?.setNativeProps?.({ scrollEnabled }),
     };
   });
@@ -82,9 +82,9 @@ export function usePageScroll(page: Page) {
 interface PageFrameProps extends Pick<PageScrollerProps, 'scroll' | 'ScrollView'> {
   page: Page;
   pageRef: RefObject<View | null>;
-  /** Scrolls with the page. */
+  /** The page's rows, and what else scrolls with them. */
   children: ReactNode;
-  /** Lies over the scroll view, but below the chrome. */
+  /** Drawn over the scroll view, but below the hints and the fade at the top of the page. */
   over?: ReactNode;
 }
 

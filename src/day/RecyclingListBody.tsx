@@ -121,7 +121,7 @@ export function RecyclingListBody(props: PageProps) {
         const before = arrival.rows;
         const shift = keepInView(latest.current, arrival, after, isMoving());
         hold.shiftBy(shift);
-        // With a shift the page has scrolled along, so no row has moved away from under the finger.
+        // If the page has scrolled by `shift`, no row has moved on the screen, and touches still hit the right row.
         if (before && !shift && !isBusy()) aimed.onRows(before, after, exit.visualState());
       },
       Cell: makeSortableCellRenderer(

@@ -17,7 +17,7 @@ import type { DayListBodyHandle, DayPageHomeHandle, DayRows } from './dayRows';
 import { ROW_HIGHLIGHT_CLEAR_MS, useLatestPage } from './pageScrolls';
 import { highlightFlashSequence, MOVED_FLASH_SCROLL_MAX_MS, movedRowFlashSequence } from './viewport';
 
-// What a page has to know of moving rows, or starts itself: flashes, folds and drops. The lists do the moving.
+// What a day page does when its rows flash, fold away or are dropped. The list component moves the rows on the screen.
 
 type FlashRow = (id: string, pulses: number) => void;
 
@@ -131,8 +131,8 @@ export function useRowsAway(frame: ModelFrame, hiddenIds: ReadonlySet<string>, i
 const isRowEdited = () => !!getState().nonPersistent.currentlyEditingTaskId;
 
 /**
- * The list folds a completed row away once its strike-through is drawn. During an edit no row may move, so the page
- * keeps a row that has not folded by then until the edit ends. It learns of the edit before the keyboard has opened.
+ * The list folds a completed row away once its strike-through is drawn. No row may move during an edit, so a row that
+ * has not folded when an edit begins stays until the edit ends.
  */
 export function useFoldsHeldByEdit() {
   const [leavingIds, setLeavingIds] = useState(EMPTY_ROW_IDS);
@@ -190,7 +190,7 @@ export function useGoingHome(page: DayRows, home: RefObject<DayPageHomeHandle | 
   return goHome;
 }
 
-/** When rows arrive during an edit or composer session, adjusts the scroll offset that is restored at its end. */
+/** When rows arrive during a writing session, corrects the offset to which the page scrolls back after the session. */
 export function useArrivalShift(page: DayRows, rows: readonly DayRow[]): void {
   const latest = useLatestPage(page);
   const previous = useRef<readonly DayRow[] | null>(null);
@@ -203,7 +203,7 @@ export function useArrivalShift(page: DayRows, rows: readonly DayRow[]): void {
   }, [rows, latest]);
 }
 
-/** Stores the order that the page's rows have in the list after a drop. */
+/** Stores the new order of the page's rows after a drop. `order` holds the row ids as the list shows them now. */
 export function storeDrop({ sortMode, rowsRef, commitOrder }: DayRows & DayRowActions, order: readonly string[]): void {
   if (sortMode !== 'manual') return;
   const rows = rowsRef.current.filter((row) => !isAllClear(row) && !isCompletedToggle(row));

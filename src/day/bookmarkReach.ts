@@ -6,12 +6,14 @@ import { bookmarkShownIn } from './rowPlacement';
 
 // While the user looks at a bookmark's section, the composer offers to file the next task there.
 
-/** Debounce: while the page scrolls, the same bookmark must stay in reach for this long before it is offered. */
+/**
+ * Debounce: while the page scrolls, the same bookmark's section must stay in view for this long before it is offered.
+ */
 export const REACH_SETTLE_MS = 300;
 
 export interface BookmarkSlots {
   dividers: Array<{ id: string; index: number }>;
-  /** One past the last bookmark or open row: from here on there are only completed and marker rows. */
+  /** The index after the last bookmark or open row. All later rows are completed, or markers such as the toggle. */
   openEnd: number;
 }
 
@@ -59,7 +61,7 @@ export function bookmarkInReach({ dividers, openEnd }: BookmarkSlots, window: Re
 const showsInAll = (lists: readonly List[], listId: string) =>
   lists.some(({ id, hiddenFromAll }) => id === listId && !hiddenFromAll);
 
-/** Whether a task of this list shows in the view that the bookmark divides. */
+/** Whether a task of this list would show under the bookmark, which divides either one list's view or that of All. */
 function drawnUnder(
   state: RootState,
   bookmark: Bookmark | null | undefined,
@@ -72,7 +74,10 @@ function drawnUnder(
 const bookmarkOn = (state: RootState, day: string, bookmarkId: string) =>
   state.bookmarks.bookmarks[day]?.find(({ id }) => id === bookmarkId);
 
-/** The bookmark that the composer offers; null once the offer no longer fits what is shown or the draft's list. */
+/**
+ * The bookmark under which the composer offers to file the next task. Null if it does not fit the day and filter on the
+ * screen, or the draft's list.
+ */
 export function bookmarkOfferOf(state: RootState, fallbackListId: string | null): Bookmark | null {
   const { bookmarkOffer, activeFilterId, tempTask, viewMode } = state.nonPersistent;
   const filter = activeFilterId ?? LIST_FILTER_ALL.id;
@@ -84,7 +89,7 @@ export function bookmarkOfferOf(state: RootState, fallbackListId: string | null)
   return drawnUnder(state, bookmark, draftListIdFor(tempTask, activeFilterId, fallbackListId)) ? bookmark : null;
 }
 
-/** The bookmark under which the next task is filed; null when it would not show there. */
+/** The bookmark under which the next task is filed; null if there is none, or if the task would not show there. */
 export function draftBookmarkOf(
   state: RootState,
   { listId, day }: { listId: string | null; day: string | null | undefined },

@@ -24,7 +24,9 @@ export interface CompletionQuestion {
   activeListId: string | null;
 }
 
-/** Whether a completion finishes the day, the filtered list or neither. The day ignores lists hidden from All. */
+/**
+ * Whether a completion finishes the day, the filtered list or neither. The day does not include lists hidden from All.
+ */
 function resolveCompletionScope({
   tasks,
   hiddenListIds,
@@ -88,7 +90,8 @@ export function useDayCompleteCelebration(): DayCompleteCelebration {
   const [check] = useState(createCompletionCheck);
   const dayProgress = useSharedValue(0);
   const listProgress = useSharedValue(0);
-  // A page's animations freeze when it goes to sleep: without this, the chip would still be there when the page wakes.
+  // A page in a hidden `Activity` stops its animations. Without this, the chip would still be there when the page
+  // returns.
   useEffect(
     () => () => {
       dayProgress.set(0);

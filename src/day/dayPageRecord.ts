@@ -18,7 +18,7 @@ export interface DayRowActions {
   answerRowTap(row: ItemRow, region: TapRegion, linkOf: LinkFinder): void;
   answerRowLongPress(row: ItemRow): void;
   onToggleComplete(task: TaggedTask): void;
-  /** Stores the order after a drop. `ids` are those of the page's rows, without marker rows. */
+  /** Stores the order after a drop. `ids` are those of the page's tasks, notes and bookmarks. */
   commitOrder(ids: readonly string[]): void;
   commitRowDelete(row: ItemRow): void;
   toggleCompletedReveal(): void;

@@ -33,13 +33,16 @@ import { sortTasksByMode } from './rowOrder';
 import { allClearRow, useAllClear } from './useAllClear';
 import { useDayOrder } from './useDayOrder';
 
-/** What the page asks of the body that draws its rows. Only for callbacks and effects, never while rendering. */
+/**
+ * What a day page can ask of its body, the component that draws its rows. Call these functions in callbacks and effects
+ * only, never while rendering.
+ */
 export interface DayListBodyHandle {
   scrollToOffset(y: number, animated: boolean): void;
-  /** Scrolls with an animation. `viewPosition` is where in the window the row ends up, as a share of its height. */
+  /** Scrolls to a row. `viewPosition` is where in the viewport the row ends up: 0 at the top, 1 at the bottom. */
   scrollToIndex(index: number, viewPosition: number): void;
   setScrollEnabled(enabled: boolean): void;
-  /** The body itself scrolls revealed completed rows into view, so the page need not. */
+  /** True if the body itself scrolls completed rows into view when they are revealed, so that the page need not. */
   revealsWithModel: boolean;
   exit: CompletedExitHandle;
   /** Animates the row out and then deletes it. When it returns false, the caller deletes the row. */
@@ -70,10 +73,10 @@ export interface DayListBodyOptions {
   body: RefObject<DayListBodyHandle | null>;
   rowsRef: RefObject<DayRow[]>;
   homeRef: RefObject<DayPageHomeHandle | null>;
-  /** Completed rows that are still shown until their exit has ended. */
+  /** Completed rows that the page still shows, because their exit animation has not ended. */
   leavingIds?: ReadonlySet<string>;
   completedCollapsing?: boolean;
-  /** Inactive pages apply a new filter or sort mode after the active one. */
+  /** Lets a page that is not on the screen apply a new filter or sort mode later than the page that is. */
   lazy?: boolean;
 }
 
@@ -106,14 +109,14 @@ export interface DayRows {
   editOnTap: boolean;
 
   hidesCompleted: boolean;
-  /** The user has opened the completed rows. */
+  /** Whether the user has revealed the hidden completed rows. */
   completedRevealed: boolean;
   setCompletedRevealed(revealed: boolean): void;
   rowsRevealed: boolean;
   hideActive: boolean;
   hideActiveRef: RefObject<boolean>;
   goesHomeRef: RefObject<boolean>;
-  /** Completed rows that the toggle counts. */
+  /** The number on the toggle, the row that reveals or hides the completed rows. */
   completedCount: number;
 
   /** The day's rows of every list, as stored. */
@@ -121,7 +124,7 @@ export interface DayRows {
   /** `items` in the page's order. */
   orderedRows: ItemRow[];
   listFilteredTasks: ItemRow[];
-  /** The rows that the page shows, marker rows included. */
+  /** The rows that the page shows, with marker rows such as the toggle for completed ones. */
   filteredTasks: DayRow[];
   /** `filteredTasks` as of the last render, for callbacks. */
   rowsRef: RefObject<DayRow[]>;
@@ -130,9 +133,9 @@ export interface DayRows {
   pinnedCount: number;
   toggleSlot: number;
   newRowIds: ReadonlySet<string>;
-  /** The key of this page's sort caches in the registry. */
+  /** The key of this page's sort caches in `refs`. */
   sortCacheKey: string;
-  /** Sorts the page's rows again after a change of its sort caches. */
+  /** Sorts the page's rows again. Call it after changing the page's sort caches. */
   resortRows(): void;
 
   /** The content of the all-clear block while every task of today's page is done; null otherwise. */
@@ -187,7 +190,7 @@ const selectPageSettings = ({ settings, nonPersistent, app, lists }: RootState) 
 
 type PageSettings = ReturnType<typeof selectPageSettings>;
 
-/** An inactive page may take a new filter and sort mode later, so that the one on screen shows them first. */
+/** A page that is not on the screen may apply a new filter and sort mode later, so as not to delay the visible page. */
 function useFilterAndSort({ liveFilter }: PageSettings, defers: boolean) {
   const liveSortMode = useSelector(selectActiveSortMode);
   const laterFilter = useDeferredValue(liveFilter);
@@ -204,7 +207,7 @@ interface ItemsView {
   sortMode: string;
 }
 
-/** The day's tasks, notes and bookmarks. Bookmarks divide a list only when it is sorted by hand. */
+/** The day's tasks, notes and bookmarks. Bookmarks show only while the list is sorted by hand. */
 function useDayItems({ taskDate, notesViewActive, separateNotes, sortMode }: ItemsView) {
   const showsBookmarks = sortMode === 'manual' && !notesViewActive;
   const dayTasks = useSelector((state: RootState) => selectTasksByDate(state, taskDate), shallowEqual);
@@ -233,7 +236,10 @@ function filterByList(rows: ItemRow[], filterListId: string | null, hiddenListId
   return shown.length === rows.length ? rows : shown;
 }
 
-/** Refs and animated values that callbacks and bodies share. They are the same objects for the page's whole life. */
+/**
+ * Refs and animated values that the page shares with its callbacks. They are the same objects for the page's whole
+ * life.
+ */
 function usePageReferences(taskDate: string) {
   return {
     taskDateRef: useRef(taskDate),
@@ -250,7 +256,10 @@ function usePageReferences(taskDate: string) {
   };
 }
 
-/** The height covered at the bottom. An empty page leaves out the button back to today, so its text stays centred. */
+/**
+ * The height that the composer and the button back to today cover at the page's bottom. An empty page does not count
+ * the button, so that its text stays centred.
+ */
 function useBottomChrome(day: string, hasRows: boolean) {
   const hasButton = useSelector((state: RootState) => hasRows && leadsBackToToday(state, day));
   const dock = useSafeAreaInsets().bottom + COMPOSER_DOCK_CLEARANCE;
@@ -267,13 +276,13 @@ interface ShownInput {
   rowsRevealed: boolean;
   leavingIds: ReadonlySet<string>;
   isToday: boolean;
-  /** During an edit or in a frozen order, the toggle stays above the same row as before. */
+  /** Keeps the toggle for completed rows above the same row as before: during an edit, or while the order is frozen. */
   holdsToggle: boolean;
-  /** The rows that have a place in the page's frozen order. */
+  /** The frozen order: the row ids in the order that the page keeps until the user asks for a fresh sort. */
   frozenIds: readonly string[] | null | undefined;
 }
 
-/** The rows that are not hidden, and among them the toggle that counts the completed ones. */
+/** The rows that are not hidden, and the toggle row that counts the completed ones. */
 function useShownRows(input: ShownInput) {
   const { rows, hidesCompleted, completedRevealed, rowsRevealed, leavingIds, isToday, holdsToggle, frozenIds } = input;
   const { rows: visibleRows, completedCount } = useMemo(
@@ -307,7 +316,10 @@ function useShownRows(input: ShownInput) {
   return { visibleRows, completedCount, shownRows, anchorRef };
 }
 
-/** Updates the frozen order, so that rows which have moved to their sorted place stay there. */
+/**
+ * Updates the frozen order, which the page keeps for now, after rows have moved to their sorted places. Otherwise they
+ * would jump back.
+ */
 function commitLanding(key: string, returnedIds: readonly string[], landedOrder: readonly string[]): void {
   const frozen = refs.frozenOrderIds[key];
   if (!frozen) return;
@@ -316,7 +328,7 @@ function commitLanding(key: string, returnedIds: readonly string[], landedOrder:
   refs.frozenOrderIds[key] = placeReturned(frozen, new Set(returnedIds), landed, (id) => held.has(id));
 }
 
-/** One page's rows: chosen, ordered, filtered, and with the marker rows that stand among them. */
+/** One page's rows: ordered, filtered, and with marker rows such as the toggle for completed rows among them. */
 export function useDayRows(page: PageProps, options: DayListBodyOptions): DayRows {
   const { body, rowsRef, homeRef, leavingIds = EMPTY_ROW_IDS, completedCollapsing = false, lazy = false } = options;
   const theme = useTheme();

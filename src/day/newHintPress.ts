@@ -2,12 +2,12 @@
 const NEW_HINT_PRESS_WINDOW_MS = 2000;
 
 interface HintPress {
-  /** The hint's day; null for new notes, which the notes view shows across the days. */
+  /** The day that the pressed hint leads to; null if it leads to the notes view, which shows the notes of all days. */
   day: string | null;
   at: number;
 }
 
-// One for all pages: the press happens on one page and leads to another.
+// One variable for all pages: the user presses the hint on one page, and the page that it leads to reads this.
 let pending: HintPress | null = null;
 
 export function noteHintPress(day: string | null): void {

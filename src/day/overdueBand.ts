@@ -1,12 +1,12 @@
-// The list height by which overdue rows count as out of view. During a composer session it keeps its earlier value, so
-// that rows behind the keyboard do not count as hidden.
+// An overdue row counts as out of view if it lies outside the list's height. During a writing session the height from
+// before the session is used, so that rows behind the keyboard do not count as out of view.
 
 export const OVERDUE_BAND_HOLD_MAX_MS = 1000;
 
-/** The list counts as restored once its height is within this many points of the old one. */
+/** After the writing session, the list counts as back to its old height within this many points of it. */
 const BACK_SLACK = 0.5;
 
-/** `held` is 0 when no height is held. */
+/** The height to use: `held`, the one from before the writing session, or the current one if `held` is 0. */
 export function overdueBandHeight(held: number, live: number): number {
   'worklet';
   return held > 0 ? held : live;

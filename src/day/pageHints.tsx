@@ -33,12 +33,12 @@ const IN = { duration: FADE_IN_MS, easing: Easing.out(Easing.quad) };
 const OUT = { duration: EXIT_MS, easing: Easing.in(Easing.quad) };
 
 interface OverdueScrollHintProps {
-  /** 1 while overdue rows are hidden in that direction, else 0. */
+  /** 1 while there are overdue rows out of view in the hint's direction, else 0. */
   visible: SharedValue<number>;
   direction: 'up' | 'down';
   a11yLabel: string;
   onPress(): void;
-  /** From the page's top for "up", from its bottom for "down". */
+  /** Distance from the page's top edge for "up", from its bottom edge for "down". */
   offset: number;
 }
 
@@ -77,7 +77,7 @@ export function OverdueScrollHint({ visible, direction, a11yLabel, onPress, offs
 }
 
 interface DayCompleteCelebrationProps {
-  /** 0 hidden, 1 fully shown. */
+  /** How far the chip with the text is shown: 0 hidden, 1 fully. */
   progress: SharedValue<number>;
   bottom?: number;
   /** Defaults to the text for a finished day. */

@@ -31,7 +31,7 @@ export interface SortOptions {
 
 export interface SortResult<Row> {
   sortedTasksByMode: Array<Sorted<Row>>;
-  /** The completed rows of a first sort; the caller hands them to every later one. */
+  /** The rows that were already completed at the first sort. The caller passes them to every later sort. */
   initiallyCompletedTasks: Array<Sorted<Row>>;
 }
 
@@ -39,7 +39,7 @@ type Compare = (a: SortableRow, b: SortableRow) => number;
 
 const isKey = (key: unknown): key is string => typeof key === 'string' && key !== '';
 
-/** Takes keys, not rows. Plain code-unit order; a missing key comes last. */
+/** Compares two sort keys by their code units. A missing key comes last. */
 export function compareSortKey(a: string | null | undefined, b: string | null | undefined): number {
   if (isKey(a) && isKey(b)) return compareText(a, b);
   return Number(isKey(b)) - Number(isKey(a));
@@ -53,7 +53,7 @@ const openFirst: Compare = (a, b) => Number(!!a.completed) - Number(!!b.complete
 const byId: Compare = (a, b) => compareText(a.id, b.id);
 const byKey: Compare = (a, b) => compareSortKey(a.sortKey, b.sortKey) || byId(a, b);
 
-/** Rows with a reminder first, the earliest on top. */
+/** Sorts rows with a reminder first, the earliest on top. */
 export function compareByReminder(a: SortableRow, b: SortableRow): number {
   const [first, second] = [textOf(a.time), textOf(b.time)];
   if (!first !== !second) return first ? -1 : 1;
@@ -92,7 +92,7 @@ export interface Zones<Row> {
 
 const ZONES = ['pinned', 'unpinned', 'completed'] as const;
 
-/** A completed row is in the completed zone, also when it is pinned. */
+/** A completed row belongs to the completed zone, even if it is pinned. */
 export function zoneOf(row: Pick<SortableRow, 'completed' | 'pinned'>): keyof Zones<unknown> {
   return row.completed ? 'completed' : row.pinned ? 'pinned' : 'unpinned';
 }
@@ -108,7 +108,7 @@ const numbered = <Row extends SortableRow>(rows: readonly Row[]): Array<Sorted<R
 
 const idsOf = (rows: readonly SortableRow[]) => new Set(rows.map(({ id }) => id));
 
-/** The rows that were there before, in their previous order, and the others. */
+/** Splits the rows into those of the previous order, which stay in that order, and new ones. */
 function splitKept<Row extends SortableRow>(rows: readonly Row[], previous: readonly SortableRow[]) {
   const byId = new Map(rows.map((row) => [row.id, row]));
   const known = idsOf(previous);
@@ -126,19 +126,19 @@ function insertBefore<Row>(rows: Row[], row: Row, isPlace: (other: Row) => boole
 export interface ZoneSort<Row> {
   rows: readonly Row[];
   mode: string;
-  /** The zone as the page last showed it, with the flags that its rows had then. */
+  /** The rows of this zone as the page last showed them, with `completed` and `pinned` as they were then. */
   previous: readonly SortableRow[];
-  /** Rows completed before the visit: what is completed during it stays above them. */
+  /** Rows that were already completed at the first sort. Rows that are completed later go above them. */
   held: readonly SortableRow[];
   newTaskPosition?: NewTaskPosition;
-  /** The ids of the previous completed zone; only an open zone can get rows back from it. */
+  /** Ids of the rows that were completed until now. If one is reopened, it returns to the place of its sort key. */
   previouslyCompleted?: ReadonlySet<string>;
   todayDate?: string;
 }
 
 function sortSlabByMode<Row extends SortableRow>(zone: ZoneSort<Row>): Array<Sorted<Row>> {
   const { rows, mode, previous, held, todayDate } = zone;
-  // Another version of the app may have stored a mode that this one lacks: the order stays as it came.
+  // Another version of the app may have stored a sort mode that this one does not know. The rows are not sorted then.
   if (!isKnownListSortMode(mode)) return numbered(rows);
   if (mode === 'manual') return sortTasksByCustomOrder(zone);
   const compare = COMPARISONS[mode](todayDate);
@@ -152,7 +152,7 @@ function sortSlabByMode<Row extends SortableRow>(zone: ZoneSort<Row>): Array<Sor
 
 type ManualZone<Row> = Pick<ZoneSort<Row>, 'rows' | 'previous' | 'newTaskPosition' | 'previouslyCompleted'>;
 
-/** The order that the user gave the rows by hand. */
+/** Sorts the rows of one zone (pinned, open or completed) in the order that the user gave them by hand. */
 function sortTasksByCustomOrder<Row extends SortableRow>(zone: ManualZone<Row>): Array<Sorted<Row>> {
   const { rows, previous, newTaskPosition, previouslyCompleted } = zone;
   const byHand: Compare = (a, b) => openFirst(a, b) || byKey(a, b);
@@ -174,7 +174,7 @@ function sortTasksByCustomOrder<Row extends SortableRow>(zone: ManualZone<Row>):
   return numbered(list);
 }
 
-/** `previous` is the page's last result, with the flags of that time; without it everything is sorted afresh. */
+/** `previous` is the result of the last sort, its rows as they were then. Without it, all rows are sorted afresh. */
 export function sortTasksByMode<Row extends SortableRow>(
   rows: readonly Row[] = [],
   mode = 'manual',
@@ -197,7 +197,7 @@ export function sortTasksByMode<Row extends SortableRow>(
       todayDate,
     });
   });
-  // These rows are copies, so they can be changed. Until now they were numbered within their zones.
+  // The rows were numbered from 0 in each zone, and now get numbers across all zones. They are copies, safe to change.
   const sortedTasksByMode = sorted.map((row, sortOrder) => Object.assign(row, { sortOrder }));
   return {
     sortedTasksByMode,
@@ -206,8 +206,8 @@ export function sortTasksByMode<Row extends SortableRow>(
 }
 
 /**
- * The rows whose sort keys ask for another place than the page would give them: known rows with a changed key, and new
- * rows whose key is not at the top or the bottom, wherever new rows go.
+ * The rows that have to move to the place of their sort key: known rows with a new key, and new rows whose key does not
+ * put them at the end of the zone where new rows are added.
  */
 export function movedRowIds(
   rows: readonly SortableRow[],
@@ -228,7 +228,10 @@ export function movedRowIds(
   return new Set(moved.map(({ id }) => id));
 }
 
-/** Rows in the frozen order; one that it does not name goes right under its neighbour above in the sorted order. */
+/**
+ * Sorts the rows as in `frozenIds`, the order that the page keeps for now. Any other row goes right below the row above
+ * it in `rows`.
+ */
 export function holdFrozenOrder<Row extends { id: string }>(rows: readonly Row[], frozenIds: readonly string[]): Row[] {
   const frozen = new Set(frozenIds);
   const unnamed: Row[] = [];

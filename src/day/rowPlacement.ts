@@ -34,7 +34,10 @@ export interface RowsBeside {
   bookmarks: Bookmark[];
 }
 
-/** All rows that are ordered together with this one. Separate notes share one view, so notes of all days count. */
+/**
+ * All rows that are ordered together with this one. For a note this includes the notes of other days if notes have a
+ * view of their own, as that view shows every day's notes.
+ */
 export function rowsBeside(
   state: RootState,
   { id, kind, dateString }: { id?: string | null; kind: RowKind; dateString: string },
@@ -74,7 +77,7 @@ export function newRowSortKey(
   return position === 'bottom' ? keyBetween(largest(keys), null) : keyBetween(null, smallest(keys));
 }
 
-/** Keys that move a row to the edges of its zone; null where it already stands there. */
+/** Sort keys that move a row to the top or bottom of its zone: pinned, open or completed. Null where it already is. */
 export function edgeSortKeys(
   row: PlacedRow | null | undefined,
   rows: readonly PlacedRow[],
@@ -93,7 +96,7 @@ export function edgeSortKeys(
 
 const filterOf = (bookmark: Pick<Bookmark, 'listId'>): FilterId => bookmark.listId ?? LIST_FILTER_ALL.id;
 
-/** A bookmark divides one view only: that of its list, or All when it has none. */
+/** A bookmark divides one view only: that of its list, or that of All if it has no list. */
 export function bookmarkShownIn(bookmark: Pick<Bookmark, 'listId'>, filterId: FilterId): boolean {
   return filterOf(bookmark) === filterId;
 }

@@ -2,8 +2,8 @@ import type { ItemRow } from '../daylist/dayRow';
 import { isValidSortKey, keyBetween } from '../lib/sortKeys';
 import { zoneOf } from './rowOrder';
 
-// A drop gives an order of ids. This turns it into the order of all the day's rows, hidden ones included, and the new
-// sort keys that store it.
+// A drop only tells the new order of the ids on the page. The functions here work out the order of all the day's rows,
+// hidden ones included, and the new sort keys that store it.
 
 export interface Drop {
   /** The ids in their new order. */
@@ -20,7 +20,7 @@ export interface Reorder {
   changed: ItemRow[];
 }
 
-/** The dropped rows trade only the places that they held: what is hidden, or of another list, stays where it is. */
+/** The rows on the page trade places among themselves only: hidden rows and rows of other lists stay where they are. */
 function mergedOrder({ ids, visible, all }: Drop): ItemRow[] {
   const shown = new Map(visible.map((row) => [row.id, row]));
   const dropped = ids.flatMap((id) => shown.get(id) ?? []);
@@ -29,7 +29,9 @@ function mergedOrder({ ids, visible, all }: Drop): ItemRow[] {
   return all.map((row) => (droppedIds.has(row.id) ? dropped[next++] : row));
 }
 
-/** The sort keys around a row in its own zone. Rows of other zones may stand in between, and are skipped. */
+/**
+ * The sort keys next to a row in its own zone (pinned, open or completed). Rows of other zones in between are skipped.
+ */
 function neighbourKeys(rows: readonly ItemRow[], index: number): [lower: string | null, upper: string | null] {
   const zone = zoneOf(rows[index]);
   const keyOf = (row: ItemRow) => (zoneOf(row) === zone && isValidSortKey(row.sortKey) ? row.sortKey : null);
@@ -54,7 +56,7 @@ export function planReorder(drop: Drop, mayReorder: (row: ItemRow) => boolean, s
 
     const [lower, upper] = neighbourKeys(rows, index);
     let key = keyBetween(lower, upper);
-    // A row of another zone may hold this key, and the two would tie if one of them changed its zone.
+    // A row of another zone (pinned, open or completed) may hold this key. The two would tie if one changed its zone.
     while (taken.has(key)) key = keyBetween(lower, key);
     taken.add(key);
     rows[index] = { ...row, sortKey: key, sortKeyUpdatedAt: stamp };

@@ -13,7 +13,7 @@ import { FILTERS_HEIGHT, ROW_HEIGHT } from '../ui/uiConstants';
 import { type BookmarkSlots, bookmarkInReach, NO_BOOKMARKS } from './bookmarkReach';
 import { OVERDUE_BAND_HOLD_MAX_MS, overdueBandHeight, overdueBandHold } from './overdueBand';
 
-/** No bookmark has this id, so whatever is in reach next counts as a change and is reported. */
+/** No bookmark has this id, so the next bookmark in view counts as a change and is reported. */
 const REACH_UNSAID = '\0';
 
 interface PageValues {
@@ -33,8 +33,8 @@ interface Reports {
 export type ScrollWatch = ReturnType<typeof createScrollWatch>;
 
 /**
- * What a page's rows mean at a scroll offset, worked out on the UI thread: which overdue rows are out of view, which new
- * rows are fully shown, and which bookmark is in reach.
+ * Works out, on the UI thread, what a page's scroll offset means for its rows: which overdue rows are out of view,
+ * which new rows are fully shown, and which bookmark's section is in view.
  */
 export function createScrollWatch(
   { listScrollOffsetY, containerHeight, bottomChromeSV }: PageValues,
@@ -74,7 +74,7 @@ export function createScrollWatch(
     scheduleOnRN(setOverdueHiddenCounts, above, below);
   };
 
-  /** Keeps the earlier height while the keyboard comes, stays and goes: rows behind it do not count as hidden. */
+  /** Keeps using the list's height from before the keyboard opened, so that rows behind it do not count as hidden. */
   const holdBand = (live: boolean, wasLive: boolean) => {
     'worklet';
     overdueBandHeldSV.set(overdueBandHold(overdueBandHeldSV.get(), containerHeight.get(), live));
@@ -160,7 +160,7 @@ export function createScrollWatch(
   };
 }
 
-/** Updates the watch when the page's rows or its window change without a scroll. */
+/** Runs the checks of the `ScrollWatch` again when the page's rows or its height change without a scroll. */
 export function useScrollWatch(watch: ScrollWatch, { containerHeight, bottomChromeSV }: PageValues): void {
   const { pageActiveSV, overdueIndicesSV, newRowSlotsSV, newRowsReportedSV, bookmarkSlotsSV } = watch;
   const { recomputeOverdueHidden, holdBand, collectShownNewRows, reachBookmark } = watch;

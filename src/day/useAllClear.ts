@@ -24,7 +24,7 @@ interface AllClearInput {
   hiddenListIds: ReadonlySet<string>;
   /** The page's rows under the list filter. */
   rows: readonly ItemRow[];
-  /** Those of them that are not hidden. */
+  /** Those of `rows` that the page shows: it may hide completed ones. */
   visibleRows: readonly ItemRow[];
   completedShown: boolean;
 }
@@ -33,7 +33,10 @@ interface Entrance {
   view: string;
   token: number;
   played: boolean;
-  /** Whether the page has rendered the finished day yet. It may also render between arming and the completion. */
+  /**
+   * Whether the finished day has been rendered. Before that, a render with open tasks does not end the entrance
+   * animation.
+   */
   wasDue: boolean;
 }
 

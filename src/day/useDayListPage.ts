@@ -4,7 +4,7 @@ import { type DayListBodyOptions, useDayRows } from './dayRows';
 import { useRowActions } from './rowActions';
 import { useViewportTracking } from './viewport';
 
-/** All state and handlers that a body needs to draw a day page. */
+/** All state and handlers of a day page, for its body, the component that draws the rows. */
 export function useDayListPage(page: PageProps, options: DayListBodyOptions) {
   const rows = useDayRows(page, options);
   const actions = useRowActions(rows);

@@ -14,7 +14,7 @@ interface EditingScrimProps {
   gesture: AnyGesture;
 }
 
-/** Darkens the screen while something is being written or edited. A tap on the dark ends the session. */
+/** Darkens the screen while something is being written or edited. A tap on the dark area ends that. */
 export function EditingScrim({ opacitySV, gesture }: EditingScrimProps) {
   const { colors, dark } = useTheme();
   const motion = useAnimatedStyle(() => {

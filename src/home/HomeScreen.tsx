@@ -140,7 +140,7 @@ const DayFilters = memo(function DayFilters(props: Omit<TeleportedFiltersProps, 
   return <TeleportedFilters {...props} dateString={useDeferredValue(useSelectedDate())} />;
 });
 
-/** The page fades out behind the composer. */
+/** A gradient that fades out the bottom of the day page, behind the composer. */
 function BottomFade({ height }: { height: number }) {
   const { background } = useTheme().colors;
   const fade = linearGradient('bottom', [
@@ -315,7 +315,7 @@ export function HomeScreen() {
                   onDismiss={dismissSession}
                 />
               </Animated.View>
-              {/* Scales with the calendar, or the bright day would move out of place and an edge would show. */}
+              {/* Darkens all days but the open item's, and scales with the calendar to keep that day bright. */}
               <CalendarDim
                 opacity={calendarDimOpacity}
                 collapseProgress={collapseProgress}

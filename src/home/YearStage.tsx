@@ -10,7 +10,7 @@ import { useShownMonth } from './useShownMonth';
 
 type YearProps = Omit<ComponentProps<typeof YearCalendar>, 'currentPageMonth'>;
 
-/** The year view is hidden most of the time, so it re-renders only after a turned month page has. */
+/** The year view follows the month of the calendar. Being hidden most of the time, it re-renders after the calendar. */
 const HomeYears = memo(function HomeYears(props: YearProps) {
   return <YearCalendar {...props} currentPageMonth={useDeferredValue(useShownMonth().month)} />;
 });

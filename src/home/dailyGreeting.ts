@@ -13,7 +13,7 @@ export interface DayGreeting {
   tasksByDate: DayBuckets<Task>;
 }
 
-/** Also true on the day before the greeted one: it had its greeting, and comes again when the clock is set back. */
+/** Whether `today` was greeted. So was the day before the last greeted one, which returns if the clock is set back. */
 const wasGreeted = (today: string, greeted: string | null | undefined) =>
   greeted === today || greeted === generateDay(today, 1);
 

@@ -28,9 +28,9 @@ export interface DaySummaryModel {
 export interface TodaySplit {
   /** Open tasks from an earlier day. */
   carried: number;
-  /** The other open ones. */
+  /** All other open tasks of today. */
   fresh: number;
-  /** How many of the fresh ones the user planned for today on an earlier day. */
+  /** How many of the `fresh` tasks the user had planned for today on an earlier day. */
   planned: number;
   plannedTitles: string[];
 }
@@ -79,7 +79,7 @@ function greetingBucket(day: { yesterdayCompleted: number; todayIncomplete: numb
 const joinParts = (t: Translate, parts: string[]) =>
   parts.length ? parts.reduce((carried, next) => t('summaryCard.parts', { carried, new: next })) : '';
 
-/** Null on a day without an open task. */
+/** A title and a line that count the day's open tasks; null if there are none. */
 function summaryLines(t: Translate, split: TodaySplit): { title: string; body: string } | null {
   const { carried, fresh, planned } = split;
   if (!carried && !fresh) return null;
@@ -175,7 +175,7 @@ function buildSummaryModel(args: DaySummaryArgs): { model: DaySummaryModel; name
   };
 }
 
-/** `card` is for the screen. `record` leaves the phone, so it does not name any tasks. */
+/** `card` is shown on the screen. `record` is sent to the service, so it does not name any tasks. */
 export function buildDaySummary(args: DaySummaryArgs): { card: DaySummaryModel; record: DaySummaryModel } {
   const { model, named } = buildSummaryModel(args);
   return { card: model, record: named ? buildSummaryModel({ ...args, names: false }).model : model };

@@ -5,7 +5,7 @@ import { rubberBand, rubberBandSlope } from '../lib/rubberBand';
 const DENIED_SWIPE_GIVE = 72;
 const DENIED_SWIPE_HAPTIC_TRAVEL = 32;
 
-/** Keeps `deniedSwipeTravel` finite, which grows without limit as the page nears its furthest offset. */
+/** `deniedSwipeTravel` uses at most this share of the page's furthest offset, where its result would be infinite. */
 const MAX_GIVE_SHARE = 0.999;
 
 export function deniedSwipeGive(travel: number): number {
@@ -13,7 +13,10 @@ export function deniedSwipeGive(travel: number): number {
   return travel === 0 ? 0 : Math.sign(travel) * rubberBand(Math.abs(travel), DENIED_SWIPE_GIVE);
 }
 
-/** The inverse of `deniedSwipeGive`: with it, a new drag can pick the page up wherever the spring has it. */
+/**
+ * The inverse of `deniedSwipeGive`: the finger travel that leads to this page offset. A new drag uses it to take over a
+ * page that is still springing back.
+ */
 export function deniedSwipeTravel(give: number): number {
   'worklet';
   if (give === 0) return 0;
@@ -22,7 +25,7 @@ export function deniedSwipeTravel(give: number): number {
   return (Math.sign(give) * (DENIED_SWIPE_GIVE / slope) * shown) / (DENIED_SWIPE_GIVE - shown);
 }
 
-/** The side (−1, 1, or 0 for none) that has had its haptic. Returning to the start re-arms it. */
+/** The direction in which this drag has given its haptic: −1, 1, or 0 for none. Back at its start it is 0 again. */
 export function deniedSwipeHapticSide(translation: number, held: number): number {
   'worklet';
   if (Math.abs(translation) >= DENIED_SWIPE_HAPTIC_TRAVEL) return translation < 0 ? -1 : 1;

@@ -33,7 +33,7 @@ export function dismissSession(): void {
   closeSession();
 }
 
-/** For taps anywhere on the screen. The tap that has just started to edit a row must not end that edit again. */
+/** Ends the writing session at a tap anywhere on the screen, unless that same tap has just begun to edit a row. */
 export function dismissSessionByTap(): void {
   if (!rowEditPending()) dismissSession();
 }

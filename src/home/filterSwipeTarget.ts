@@ -1,9 +1,11 @@
 import { clamp } from '../lib/rubberBand';
 
-/** A slow swipe reaches the neighbouring filter after this travel, long before half a page. */
+/** A slow swipe switches to the next filter once the finger has travelled this far, much less than half a page. */
 const FILTER_SWITCH_BIAS_PX = 70;
 
-/** The filter that a swipe lands on; velocity is the finger's, negative toward higher indices. */
+/**
+ * The index of the filter that a swipe lands on. A negative `velocityX`, a swipe to the left, leads to a higher index.
+ */
 export function resolveFilterTarget(
   progress: number,
   baseIdx: number,

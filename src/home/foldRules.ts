@@ -1,6 +1,6 @@
-// How the calendar's fold follows a finger: 0 is the month grid, 1 the week row.
+// How the calendar folds under a finger. A fold of 0 is the month grid, 1 the week row.
 
-/** The haptic tick fires only this far past the half-way point, so that it does not repeat around it. */
+/** A haptic tick comes only this far past half-way. Otherwise a finger held near half-way would cause many ticks. */
 const CROSS_HAPTIC_HYSTERESIS = 0.08;
 export const OVERDRAG_HAPTIC_THRESHOLD = 1.15;
 const FLICK_VELOCITY = 500;
@@ -13,7 +13,9 @@ export function foldUnderFinger(raw: number): number {
   return raw > 1 ? 1 + Math.sqrt((raw - 1) * GIVE_BEYOND_ROW) : raw;
 }
 
-/** The side that the finger is on, with hysteresis: 0 the grid, 1 the row. Each change gives a haptic tick. */
+/**
+ * The end that the calendar is nearer to, with hysteresis: 0 the month, 1 the week. Each change gives a haptic tick.
+ */
 export function foldSideCrossed(fold: number, side: number): number {
   'worklet';
   if (side === 0 && fold >= 0.5 + CROSS_HAPTIC_HYSTERESIS) return 1;

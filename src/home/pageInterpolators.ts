@@ -1,7 +1,7 @@
 import { Extrapolation, interpolate, type SharedValue } from 'react-native-reanimated';
 import { device } from '../platform/device';
 
-/** What a page's style is computed from. `focusAnim` is its distance from the current position, in pages. */
+/** What a page's style is computed from. `focusAnim` is the page's distance from the pager's position, in pages. */
 export interface PagePlace {
   focusAnim: SharedValue<number>;
   pageAnim: SharedValue<number>;

@@ -47,26 +47,26 @@ const springTo = (target: number, done?: () => void) => {
 
 const isStoredFolded = () => !!getState().settings.calendarCollapsed;
 
-/** Stores the fold that a gesture chose. */
+/** Stores whether the user has folded the calendar to a week. */
 export function persistCollapsed(collapsed: boolean): void {
   if (collapsed !== isStoredFolded()) countGesture(GESTURE.calendarFoldDrag);
   getStore()?.dispatch(setCalendarCollapsed(collapsed));
 }
 
 /**
- * During a session the calendar shows the month grid where it fits; afterwards it springs back to the fold that it had.
- * Returns that fold while it springs back, otherwise −1.
+ * During a writing session the calendar shows the whole month if there is room. Afterwards it springs back to its
+ * earlier fold: 0 is the month, 1 a week. Returns that fold while it springs back, otherwise −1.
  */
 function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedValue<number>): SharedValue<number> {
   const loanWasCollapsed = useSharedValue(0);
-  /** The fold that the calendar is springing back to, -1 when it rests. */
+  /** The fold that the calendar is springing back to; −1 when it rests. */
   const loanReturning = useSharedValue(-1);
   useAnimatedReaction(
     () => ({ live: sessionSV.get(), fold: foldAboveKeyboard(keyboardRoom) }),
     ({ live, fold }, before) => {
       if (!before) return;
       if (live === before.live) {
-        // The height of the very first keyboard is known only after the session has begun.
+        // The first keyboard's height is known only after writing has begun. It may leave no room for the month.
         if (live && fold !== before.fold && scheduleSheetOpenSV.get() !== 1) collapseProgress.set(springTo(fold));
         return;
       }
@@ -85,7 +85,7 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
       );
     },
   );
-  // Touches count where a row will come to rest, so this tells how far the rows still have to move.
+  // How far the day's rows still have to move. A touch is for the row that will come to rest under the finger.
   useAnimatedReaction(
     () => {
       const rest = sessionSV.get() ? loanWasCollapsed.get() : loanReturning.get();
@@ -161,7 +161,7 @@ export function useCalendarMotion(
         : interpolate(fold, [-0.4, 0], [1.03, 1], Extrapolation.CLAMP);
     return { height: clipHeight(), transform: [{ scale }] };
   });
-  // While the month folds away after a session, touches already go to the week that takes its place.
+  // While the month folds away after a writing session, touches already go to the week that takes its place.
   const isMonthTouched = useDerivedValue(() => collapseProgress.get() < 1 && loanReturning.get() !== 1);
   const monthPager = useAnimatedStyle(() => ({
     opacity: collapseProgress.get() < 1 ? 1 : 0,
@@ -202,8 +202,8 @@ export function useCalendarMotion(
       ],
     };
   }, [variant, reduceMotion]);
-  // A calendar that pulses or is stretched passes under the header, but not in a session, whose scrim covers the
-  // header.
+  // While the calendar is enlarged, by a pulse or a pinch, the header lies above it. Not during a writing session: the
+  // header must then stay below the dark layer.
   const header = useAnimatedStyle(() => {
     const isGrown = calendarPulse.get() > 0 || yearStretchSV.get() > 0;
     return { zIndex: isGrown && !sessionSV.get() ? LAYER.calendar + 1 : LAYER.header };

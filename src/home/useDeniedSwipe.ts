@@ -21,18 +21,18 @@ interface DeniedSwipe {
   springConfig: PagerSpring;
 }
 
-/** A drag while pages may not turn: the page gives a little and springs back. The returned functions are worklets. */
+/** A drag while pages may not turn: the page moves a little and springs back. The returned functions are worklets. */
 export function useDeniedSwipe({ pageAnim, pageSize, flingVelocity, springConfig }: DeniedSwipe) {
   const deniedGive = useSharedValue(0);
   const deniedPage = useSharedValue(0);
   const deniedTravelStart = useSharedValue(0);
   const deniedHapticSide = useSharedValue(0);
   return {
-    /** The offset, and the index of the page that it applies to. */
+    /** How far the page is moved, and the index of that page. */
     shown: useMemo(() => ({ deniedGive, deniedPage }), [deniedGive, deniedPage]),
     begin: () => {
       'worklet';
-      // A new drag continues from wherever the spring has the page.
+      // The page may still be springing back from the last drag, so this one begins at its current offset.
       deniedTravelStart.set(deniedSwipeTravel(deniedGive.get()));
       deniedPage.set(Math.round(pageAnim.get()));
       deniedHapticSide.set(0);

@@ -34,18 +34,18 @@ import {
 import { useTheme } from '../ui/useTheme';
 
 const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
-/** Keyboard frames at most this far above the height that the composer glides to do not interrupt the glide. */
+/** While the composer glides down to a height, keyboard frames up to this many points above it do not end the glide. */
 const GLIDE_SLACK = 0.5;
 
 /** 1 while something is being written or edited and the rest of the screen is dark. */
 export const useSessionShown = () => useDerivedValue<number>(() => (sessionUp(sessionMotion) ? 1 : 0));
 
-/** Keeps the docked composer on top of the keyboard, or of the sheet in its place. Returns its `translateY`. */
+/** Keeps the docked composer on top of the keyboard, or of the action sheet in its place. Returns its `translateY`. */
 function useComposerRow(insetBottom: number): SharedValue<number> {
   const composerRowTranslateY = useSharedValue(0);
   /** The keyboard or sheet height that the composer followed last. */
   const lastComposerKbHeight = useSharedValue(0);
-  /** 1 while the composer glides down to the height announced for a lower keyboard, before its first frame. */
+  /** 1 while the composer glides down to the announced height of a lower keyboard, of which no frame has come yet. */
   const composerEarlyGlide = useSharedValue(0);
 
   useAnimatedReaction(
@@ -76,7 +76,7 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
       };
 
       if (!active) {
-        // After the session the composer goes down together with the sheet that it stands on.
+        // After the writing session the composer goes down together with the action sheet that it stands on.
         if (standIn > 0 && last > 0) {
           snap(Math.max(live, standIn * sheetHeight));
           return;
@@ -87,7 +87,7 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
         return;
       }
       if (standIn > 0) {
-        // Stays on the sheet's top edge, whichever way the sheet moves.
+        // The composer stays on the top edge of the action sheet, whichever way the sheet moves.
         const height = Math.max(live, standIn * sheetHeight);
         lastComposerKbHeight.set(height);
         snap(height);

@@ -9,7 +9,7 @@ import { PAGER_SPRING_CONFIG } from '../ui/uiConstants';
 import { type FilterSeat, rebasesFilterIndicator, resolveFilterTarget } from './filterSwipeTarget';
 import { pagerReleaseVelocity } from './releaseVelocity';
 
-/** Past the first and the last filter, the indicator follows the finger at this share of its speed. */
+/** Past the first and the last filter, the filter bar's indicator follows the finger at this share of its speed. */
 const PAST_THE_ENDS = 0.3;
 
 const triggerFilterSwitchHaptic = () => hapticImpact('light');
@@ -19,7 +19,7 @@ interface FilterSwipe {
   filterList?: readonly ListFilter[];
   /** The finger's horizontal travel. */
   filterTranslateX?: SharedValue<number>;
-  /** The indicator's position as a fractional index into `filterList`. */
+  /** The position of the filter bar's indicator, as a fractional index into `filterList`. */
   filterSwipeProgress?: SharedValue<number>;
   onFilterSwipe?(targetIndex: number): void;
   pageSize: SharedValue<number>;

@@ -40,14 +40,14 @@ import { foldSideCrossed, foldUnderFinger, OVERDRAG_HAPTIC_THRESHOLD, releasedFo
 import { persistCollapsed } from './useCalendarMotion';
 import type { PulledMonth } from './usePulledMonth';
 
-/** A longer press may start an edit, which a tap would end again. */
+/** A press that lasts longer is not a tap. It may start an edit, which a tap would end again. */
 const TAP_MAX_MS = 250;
 const TAP_MAX_TRAVEL = 10;
-/** Offsets that make a drag vertical: it fails when it goes sideways first. */
+/** A vertical drag begins when the finger leaves `ACTIVE_Y`, and fails if it leaves `FAIL_X` sideways before that. */
 const ACTIVE_Y: [number, number] = [-10, 10];
 const FAIL_X: [number, number] = [-20, 20];
 
-/** The part of the package's touch event that the sheet's handlers need. */
+/** The fields of a gesture handler's touch event that the action sheet uses. */
 const touchesOf = (event: {
   numberOfTouches: number;
   changedTouches: Array<{ absoluteX: number; absoluteY: number }>;
@@ -62,7 +62,7 @@ const triggerSheetDeadEndHaptic = () => hapticNotification('warning');
 const triggerCollapseHaptic = () => hapticImpact('rigid');
 const triggerOverdragHaptic = () => hapticNotification('warning');
 
-/** A tap that no other gesture handles ends the session. */
+/** A tap that no other gesture handles ends the writing session. */
 function useSessionTap() {
   return useTapGesture({
     maxDuration: TAP_MAX_MS,
@@ -73,20 +73,23 @@ function useSessionTap() {
       scheduleOnRN(releaseSessionHold);
     },
     onActivate: ({ pointerType }) => {
-      // Pressing a button by key also arrives here as a tap, and that press may have just started the session.
+      // Pressing a button by key also arrives here as a tap. It is ignored, as it may have just begun the session.
       if (pointerType === PointerType.KEY) return;
       if (!touchStartedOnSheetContent() && !touchHadTheStack()) scheduleOnRN(dismissSessionByTap);
     },
   });
 }
 
-/** Keeps a tap on an area from ending the session. */
+/** A gesture for an area in which taps must not end the writing session. */
 const useTapShield = (tapGesture: AnyGesture) => useTapGesture({ cancelsTouchesInView: false, block: tapGesture });
 
-/** Keeps a scroll from folding the calendar as well. */
+/** A gesture for the composer's grabber, so that a scroll there does not fold the calendar. */
 const useScrollGuard = (collapsePanGesture: AnyGesture) => useNativeGesture({ block: collapsePanGesture });
 
-/** Folds the calendar. During a session the same drag usually moves the sheet or the keyboard instead. */
+/**
+ * A vertical drag that folds or opens the calendar. During a writing session it usually moves the action sheet or the
+ * keyboard instead.
+ */
 function useCollapsePan(options: {
   tapGesture: AnyGesture;
   handlers: SheetDragHandlers;
@@ -171,7 +174,7 @@ function useCollapsePan(options: {
   });
 }
 
-/** A vertical drag that moves the sheet or pulls the keyboard. */
+/** A vertical drag that moves the action sheet or pulls the keyboard. */
 function useSheetDragPan(
   handlers: SheetDragHandlers,
   relations: { simultaneousWith?: AnyGesture; block?: AnyGesture } = {},
@@ -203,7 +206,10 @@ function useFlapHold(handlers: SheetDragHandlers, scroll: AnyGesture) {
   });
 }
 
-/** Lets a finger that moves down over the pills drag the sheet or the keyboard along once it reaches the grabber. */
+/**
+ * Lets a finger that moves down over the list pills pull the action sheet or the keyboard along once it reaches the
+ * composer's grabber.
+ */
 function usePillsCatch(handlers: SheetDragHandlers) {
   const pillsCatchRequested = useSharedValue(false);
   const wasActiveSV = useSharedValue(false);
@@ -246,7 +252,7 @@ function usePillsCatch(handlers: SheetDragHandlers) {
   });
 }
 
-/** A drag that begins on the open sheet's content. */
+/** A drag that begins on the content of the open action sheet. */
 function useContentPan(handlers: SheetDragHandlers) {
   const pan = {
     activeOffsetY: ACTIVE_Y,

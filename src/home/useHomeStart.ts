@@ -24,7 +24,10 @@ const TEN_MINUTES = 600_000;
 const DAY_TURN_MS = 500;
 const isAway = (state: LifecycleState) => state !== 'active';
 
-/** Measures both start times immediately, but reports them only once diagnostics have started. */
+/**
+ * Reports how long the start took, counted from the start of the process and of the app's code. The times are taken
+ * now, but reported only once diagnostics have started.
+ */
 function reportColdStart(): void {
   const clock = globalThis as { __tolvoLogicStartMs?: number | null };
   const start = clock.__tolvoLogicStartMs;
@@ -37,7 +40,7 @@ function reportColdStart(): void {
     if (processStart > 0 && passed > 0 && passed < TEN_MINUTES)
       times.push({ passed, phase: 'native_to_logic_hydrated' });
   } catch {
-    // This device does not know when its process started.
+    // This device does not know when its process started, so only the other time is reported.
   }
   void reconcileTelemetryConsent().then(() => {
     for (const { passed, phase } of times) telemetry.metric('perf.cold_start', passed, { phase });

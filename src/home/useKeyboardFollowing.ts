@@ -36,7 +36,7 @@ import {
   paneInputTagSV,
 } from '../ui/uiSharedValues';
 
-/** Whether the keyboard serves the input with this tag; an input that is not mounted has the tag 0. */
+/** Whether the keyboard was opened for the text field with this tag. A field that is not mounted has the tag 0. */
 const serves = (target: number, tag: number) => {
   'worklet';
   return tag > 0 && target === tag;
@@ -54,7 +54,7 @@ function noteWillShow({ height, target }: { height: number; target: number }): v
   ownSessionDispatches(() => {
     dispatch(setKeyboardHeight(height));
     if (servesComposer(target) && height !== lastKeyboardHeight) dispatch(setLastKeyboardHeight(height));
-    // The keyboard replaces the sheet that stood in for it.
+    // Closes the action sheet, which had taken the keyboard's place.
     if (scheduleMenuVisible && !modalSheetVisible && !serves(target, paneInputTagSV.get()))
       dispatch(setScheduleMenuVisible(false));
   });
@@ -118,7 +118,7 @@ export function keyboardMotionHandlers(arrivedSV: SharedValue<number>): Keyboard
   return {
     onStart: ({ height, duration, target }) => {
       'worklet';
-      // A keyboard that serves another screen's field counts as none here.
+      // A keyboard that serves another screen's field is treated as no keyboard here.
       beginMove(servesComposer(target) || serves(target, paneInputTagSV.get()) ? height : 0, duration);
       arrivedSV.set(0);
     },

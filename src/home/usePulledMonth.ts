@@ -16,12 +16,12 @@ import {
   sheetLoweredSV,
 } from '../ui/uiSharedValues';
 
-/** Takes the place of an offset, which is never negative, while the sheet does not make way. */
+/** Stands for "the sheet need not move", in place of an offset, which is never negative. */
 const STAYS = -1;
 
 /**
  * On a small screen the open action sheet leaves room for just one week to pick a day from. When the user pulls the
- * month open or taps its name, the sheet moves down for it, until somebody drags the sheet again.
+ * month open or taps its name, the sheet moves down to make room, until the user drags the sheet again.
  */
 export function usePulledMonth(collapseProgress: SharedValue<number>, scrimPickModeSV: SharedValue<number>) {
   const isPulledSV = useSharedValue(false);

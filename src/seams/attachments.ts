@@ -3,11 +3,14 @@ import { seamOf } from './seam';
 
 interface Attachments {
   resumeUploadsHeldByGate(): void;
-  /** Called after each sync and when the service is reachable again. Resumes uploads and deletes that waited for it. */
+  /** Call after each sync and when the service is reachable again. Resumes uploads and deletes that had to wait. */
   followSync(): void;
   /** Before a sign-out: tells the service of every deleted file. */
   finishDeletions(): Promise<void>;
-  /** Fetches the files of these tasks again, or of all without ids. Tasks out of view follow once they are seen. */
+  /**
+   * Call when files have changed on another device. Fetches the files of these tasks again, or of all tasks if there
+   * are no ids. Tasks out of view are fetched when they come into view.
+   */
   noteChangedFiles(taskIds?: readonly string[]): void;
   /** Before a sign-out: tries to upload every file that exists only on this device. */
   sendAllFiles(): Promise<void>;
@@ -17,7 +20,7 @@ interface Attachments {
   deleteAllAttachmentFiles(): Promise<void>;
   forgetAvatar(avatarUrl: string): void;
 
-  /** Null on a device without a camera. It is not offered then. */
+  /** Opens the camera. Null on a device without one: the app does not offer it there. */
   openCamera: ((owner: { kind: 'draft' | 'task'; id: string }) => void) | null;
   /**
    * Opens a file in another app, after downloading it if needed. `taskId` is null for a draft's attachment. Tells the

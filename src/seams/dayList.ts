@@ -11,7 +11,10 @@ export type AnimateArrivals = (
 ) => Promise<{ data: RehydratedState; settle(completed: boolean): void }>;
 
 interface DayList {
-  /** Reads the state and animates the rows that a sync removed or brought. Call `settle` once the store has it. */
+  /**
+   * Reads the state after a sync and animates the rows that the sync removed or brought. Call `settle` once the store
+   * has the new state.
+   */
   animateArrivals: AnimateArrivals;
 }
 

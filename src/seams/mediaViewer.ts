@@ -2,7 +2,7 @@ import type { ComponentType } from 'react';
 import type { SharedValue } from 'react-native-reanimated';
 import { seamOf } from './seam';
 
-/** In window coordinates. */
+/** Where a thumbnail is in the window, in points, and the radius of its corners. */
 export interface MediaBox {
   x: number;
   y: number;
@@ -26,7 +26,7 @@ export interface PhotoPage extends PageOf<'image'> {
 export interface VideoPage extends PageOf<'video'> {
   loadPosterUri: (() => Promise<string | null>) | null;
   sourceUri: string | null;
-  /** `fresh` asks for a new URL, after one that did not play. */
+  /** Finds the URL from which the video plays. With `fresh` it asks for a new one, after one that did not play. */
   loadSourceUri: ((options: { fresh: boolean }) => Promise<string | null>) | null;
   durationMs: number | null;
 }
@@ -36,12 +36,12 @@ export interface LightboxProps {
   pages: MediaPage[];
   initialId: string;
   from: MediaBox | null;
-  /** Where the page's thumbnail is now, for the closing animation. Null closes in place. */
+  /** Where this photo's or video's thumbnail is now. The closing lightbox shrinks into it, or fades if this is null. */
   getSourceRect(id: string): MediaBox | null;
-  /** Thumbnails have moved by the value less `at` since they were measured. */
+  /** Since they were measured, the thumbnails have scrolled by the value of `sv` minus `at`. */
   track: { sv: SharedValue<number>; at: number };
   thumbUri: string | null;
-  /** Covers the thumbnail while its picture is in the lightbox. */
+  /** The colour that covers the thumbnail while its picture is in the lightbox. */
   coverColor: string;
   onCloseStart(): void;
   onClosed(): void;
@@ -53,8 +53,8 @@ interface MediaViewer {
   /** Whether videos play in the lightbox. Otherwise they are opened as files. */
   playsVideos(): boolean;
   /**
-   * Opens the file that `locate` finds in another app, under its own name. Tells the user if it fails. Null if the app
-   * cannot open files.
+   * Opens a file in another app, under its own name. `locate` finds the file. Tells the user if it fails. Null if the
+   * app cannot open files.
    */
   openFile:
     | ((file: { name: string; mimeType: string | null; locate(): Promise<string | null> }) => Promise<void>)

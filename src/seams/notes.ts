@@ -6,7 +6,7 @@ import { seamOf } from './seam';
 interface Notes {
   /** Loads the code that merges two versions of a note's text. It is large and seldom needed. */
   loadMerge(): Promise<MergeBodies>;
-  /** Adds shots from the camera at the end of a note that is not open. */
+  /** Adds photos and videos from the camera at the end of a note that is not open. */
   addTakes(noteId: string, takes: CapturedItem[]): Promise<void>;
   /** Loads the code that gives a copied note its own copies of the files in its text. */
   loadOwnFiles(): Promise<GiveOwnFiles>;

@@ -1,8 +1,8 @@
-/** A place where an earlier subsystem calls a later one. */
+/** Lets a subsystem call one that it cannot import, because that one comes later in the import order. */
 export interface Seam<T extends object> {
-  /** Read this at each call: until the later subsystem has joined, its functions are minimal defaults. */
+  /** The other subsystem's functions, or minimal defaults until it has joined. So read this anew for each call. */
   readonly call: T;
-  /** Called once, in `app/wiring`. */
+  /** Sets the functions. Called once, in `app/wiring`. */
   join(subsystem: T): void;
 }
 

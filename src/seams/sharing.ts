@@ -2,12 +2,12 @@ import { seamOf } from './seam';
 
 interface Sharing {
   refetchSharingState(): Promise<void>;
-  /** To be called on news of a change. Always fetches anew, as a running fetch may miss the change. */
+  /** Call when shares have changed. Always starts a new fetch, as one that is already running may miss the change. */
   refetchChangedSharing(): Promise<void>;
   /** Pulls everything from the beginning, so that rows of shares that began or ended match the service. */
   forceFullRepull(): Promise<void>;
   clearSharing(): void;
-  /** To be called when the user's own preferences for a shared list have changed. Sends them soon. */
+  /** Call when the user's own preferences for a shared list have changed. Sends them soon. */
   noteLocalListPrefWrite(): void;
   /** Opens the page that shows with whom a note or list is shared; null if the app has none. */
   openManageShare: ((resource: { resourceType: string; resourceId: string }) => void) | null;

@@ -5,7 +5,10 @@ interface Sync {
   schedulePush(): void;
   /** Resolves once the database has the changes of other devices, or after a few seconds without them. */
   pullInTime(): Promise<void>;
-  /** Goes through the seam, as the service client itself records diagnostics and would make an import cycle. */
+  /**
+   * Sends recorded diagnostics to the service. It is in this seam because the service client itself records
+   * diagnostics, and importing it there would make a cycle.
+   */
   postTelemetryBatch(batch: TelemetryBatch): Promise<unknown>;
 }
 

@@ -7,7 +7,7 @@ import type { Surface } from '../../platform/listSurface';
 /** Passes the list's `ScrollHold`, which keeps rows in place when others arrive, to the content of the scroll view. */
 export const ScrollHoldContext = createContext<ScrollHold | null>(null);
 
-/** Lets the hold from the context scroll the page around this surface, without animation. */
+/** Gives the `ScrollHold` from the context a function that scrolls this list without animation. */
 export function ScrollHoldAnchor({ surface }: { surface: () => Surface | null }) {
   const hold = useContext(ScrollHoldContext);
   useLayoutEffect(() => {
@@ -26,7 +26,10 @@ interface ArrivalScrollViewProps extends AnimatedScrollViewProps {
   ref?: Ref<ComponentRef<typeof Animated.ScrollView>>;
 }
 
-/** Turns off the browser's own scroll anchoring: the hold does the same, and the page would scroll twice as far. */
+/**
+ * A scroll view without the browser's scroll anchoring, as `ScrollHold` does the same. With both, the page would scroll
+ * twice as far.
+ */
 export function ArrivalScrollView({ style, ...props }: ArrivalScrollViewProps) {
   return <Animated.ScrollView {...props} style={[style, unanchored]} />;
 }

@@ -22,7 +22,7 @@ export interface DayListItemProps {
   index: number;
   isNew: boolean;
   editing: boolean;
-  /** The page is sorted by hand. */
+  /** Whether the page is sorted by hand. Only then can rows be dragged. */
   manualSort: boolean;
   env: RowEnv;
   setting: RowSetting;
@@ -95,7 +95,7 @@ function StoredListItem({
   );
 }
 
-/** One row of a day page, which reads the store for itself and takes part in the drag of its list. */
+/** One row of a day page. It reads its data from the store by itself, and can be dragged. */
 export const DayListItem = memo(function DayListItem(props: DayListItemProps) {
   return isAllClear(props.item) ? <AllClearListItem {...props} /> : <StoredListItem {...props} />;
 });

@@ -10,7 +10,7 @@ import { ROW_HEIGHT } from '../../ui/uiConstants';
 
 export interface DragGhostHandle {
   prepare(row: ShownRow): void;
-  /** Does nothing if the ghost shows another row by now. */
+  /** Removes the ghost if it still shows this row. */
   clear(id: string): void;
 }
 
@@ -26,7 +26,7 @@ interface DragGhostProps {
 /** The copy of a row that follows the finger. It lies over the list, from the top of the viewport. */
 export const DragGhost = memo(function DragGhost(props: DragGhostProps) {
   const { ref, ghostStyle, shadowStyle, readyIdSV, setting } = props;
-  // A new object for each request: when the same row is asked for again, `readyIdSV` must be set again, too.
+  // A new object for each request, so that `readyIdSV` is set again even if the same row is requested twice.
   const [copy, setCopy] = useState<{ row: ShownRow } | null>(null);
   useImperativeHandle(ref, () => ({
     prepare: (row) => setCopy({ row }),

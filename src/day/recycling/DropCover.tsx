@@ -20,14 +20,14 @@ export interface DropCoverHandle {
 interface DropCoverProps {
   ref?: Ref<DropCoverHandle>;
   coverStyle: LiveStyle;
-  /** Set to the request's nonce once its copies are drawn. */
+  /** Set to the nonce that `prepare` was given, once the copies of the rows are drawn. */
   readySV: SharedValue<number>;
-  /** The height above the first slot. */
+  /** The height of the header above the first row. */
   headerOffset: number;
   setting: RowSetting;
 }
 
-/** Shows copies of moved rows at their new slots, while the list below renders its new order. */
+/** Shows copies of moved rows at their new places, while the list below is still rendering its new order. */
 export const DropCover = memo(function DropCover(props: DropCoverProps) {
   const { ref, coverStyle, readySV, headerOffset, setting } = props;
   const [cover, setCover] = useState<{ nonce: number; rows: readonly CoverRow[] } | null>(null);

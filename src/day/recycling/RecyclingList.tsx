@@ -30,7 +30,7 @@ interface RowDrawing {
   CellRendererComponent: ComponentType<ListCellProps>;
   /** A new function re-renders every row. */
   renderItem(row: { item: DayRow; index: number }): ReactNode;
-  /** A new value re-renders every row, too. */
+  /** Any value: when it changes, every row re-renders, as with a new `renderItem`. */
   extraData?: unknown;
 }
 
@@ -43,10 +43,10 @@ interface RecyclingListProps extends RowDrawing {
   keyExtractor(row: DayRow): string;
   /** Cells are recycled only between rows of the same type. */
   getItemType(row: DayRow): string;
-  /** The page is the one that the pager shows. */
+  /** Whether the pager shows this list's page. */
   active: boolean;
   touches: SurfaceHandlers & Pick<ListFingers, 'cancel'>;
-  /** The row being dragged. Like the row with the focus, it keeps its cell even when it is scrolled out of view. */
+  /** The id of the row being dragged. This row and the one with the focus stay mounted even when out of view. */
   heldId(): string | null;
   onVisibleRange(range: RowRange): void;
   /** Drawn over the rows. */
@@ -57,7 +57,7 @@ interface RowInCellProps extends RowDrawing {
   item: DayRow;
   index: number;
   id: string;
-  /** The row that has the focus. */
+  /** Id of the row that has the focus. */
   focusedId: RefObject<string | null>;
 }
 
@@ -79,7 +79,7 @@ const RowInCell = memo(function RowInCell(props: RowInCellProps) {
   );
 });
 
-/** The rows in range, and the held ones. All others are skipped, as a day may have hundreds. */
+/** The rows to mount: those near the view, and those in `heldIds`. Others are left out, as a day may have hundreds. */
 function drawnRows(list: RecyclingListProps, { first, last }: RowRange, heldIds: ReadonlyArray<string | null>) {
   const { data, keyExtractor, getItemType } = list;
   const indices = data.slice(Math.max(0, first), last + 1).map((_, place) => Math.max(0, first) + place);
@@ -93,8 +93,8 @@ function drawnRows(list: RecyclingListProps, { first, last }: RowRange, heldIds:
 }
 
 /**
- * The rows of a day, in cells that are recycled as the page scrolls. When rows at the end go, the list shrinks in an
- * animation: otherwise the browser would let the page jump.
+ * The rows of a day, in cells that are recycled as the page scrolls. When the last rows are removed, the list shrinks
+ * in an animation: otherwise the browser would make the page jump.
  */
 export const RecyclingList = memo(function RecyclingList(props: RecyclingListProps) {
   'use no memo';

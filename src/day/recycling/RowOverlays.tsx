@@ -11,7 +11,7 @@ import type { ListDrag } from './useListDrag';
 
 interface RowGlowProps {
   flashSV: SharedValue<number>;
-  /** Whether rows are being dragged or removed. They have left their cells then, so the glow hides. */
+  /** Whether rows are being dragged or removed. The glow is hidden then, as the rows are not in their cells. */
   isBusy(): boolean;
   color: string;
 }

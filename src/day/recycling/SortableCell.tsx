@@ -39,7 +39,7 @@ interface Place {
   top: number | undefined;
 }
 
-/** The animated values and the last place of a cell. They stay when the cell is recycled for another row. */
+/** A cell's animated values and its last place. The cell keeps them when it is recycled for another row. */
 function createCell(id: string | undefined, exit: ExitController | undefined) {
   const isEntering = !!id && !!exit?.entering(id);
   const isArriving = !!id && (arrivalAt()?.id === id || !!syncArrivalAt()?.ids.has(id));
@@ -51,13 +51,13 @@ function createCell(id: string | undefined, exit: ExitController | undefined) {
     follows: [leaves.offsetY, leaves.exit, rise, fade],
     now() {
       const [y, gone, shown] = [leaves.offsetY.get() + rise.get(), leaves.exit.get(), fade.get()];
-      // With a transform, or less than opaque, a resting row would get a compositor layer.
+      // A row at rest gets no transform and full opacity, or the browser would give it a compositor layer.
       return y || gone || shown < 1 ? withArrivalFade(exitCellStyle(y, gone), shown) : { opacity: 1, transform: [] };
     },
   };
   const last: Place = { id: undefined, top: undefined };
   let hasArrived = isArriving;
-  /** The row whose entrance was played in this cell. */
+  /** Id of the last row whose entrance animation was played in this cell. */
   let enteredId: string | undefined;
 
   /** Call for each new place of the cell, before it is painted. */
@@ -92,9 +92,9 @@ interface CellPage {
   ruleIndex(): number;
   ruleColor(): string;
   exit: ExitController | undefined;
-  /** A row is being dragged or deleted. */
+  /** Whether a row is being dragged or deleted. */
   isBusy(): boolean;
-  /** By how much the page was scrolled to keep the rows in view in their places. */
+  /** How far the page was scrolled, in points, so that the rows in view stay in place. */
   arrivalShift(): number;
 }
 

@@ -24,7 +24,7 @@ export function createAimedRows(drawn: RefObject<readonly DayRow[]>) {
   return {
     /** Call before rows fold away, move to their sorted place or close a gap. */
     beforeFold: (state: VisualState) => stood.remember(topsOf(drawn.current, state)),
-    /** Call when the rows change. Rows that keep an animated offset, or trade it for a new slot, do not count as moved. */
+    /** Call when the rows change. A row counts as moved only if it is now drawn in another place than before. */
     onRows(before: readonly DayRow[], after: readonly DayRow[], state: VisualState) {
       const isMoving = after.some(({ id }) => state.folding.has(id));
       const [tops, now] = [topsOf(before, state), topsOf(after, isMoving ? state : AT_REST)];

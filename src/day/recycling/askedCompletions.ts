@@ -15,7 +15,10 @@ export class AskedCompletions {
     return this.asked.get(id)?.completed;
   }
 
-  /** Returns a function to call when the page has re-rendered. It leaves a newer tap on the same task alone. */
+  /**
+   * Sets the state that the row shows. Returns a function that ends this; call it when the page has re-rendered. It
+   * does nothing if the user has tapped the task again since.
+   */
   ask(id: string, completed: boolean): () => void {
     const wish = { completed };
     this.asked.set(id, wish);

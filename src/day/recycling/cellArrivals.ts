@@ -10,17 +10,17 @@ interface CellPlace {
   prevTop: number | null | undefined;
   id: string | null | undefined;
   top: number | null | undefined;
-  /** Rows are moving for another reason, such as a drag. */
+  /** Whether rows are moving for another reason, such as a drag. */
   listMoving?: boolean;
-  /** By how much the page was scrolled to keep the rows in view in their places. */
+  /** How far the page was scrolled, in points, so that the rows in view stay in place. */
   shift?: number;
 }
 
-/** How far the cell moved beyond the page's own shift; NaN when a place is not known. */
+/** How far the cell has moved on the screen, without the page's own scroll; NaN if one of its places is not known. */
 const travelOf = ({ prevTop, top, shift = 0 }: CellPlace) =>
   typeof top === 'number' && typeof prevTop === 'number' ? top - prevTop - shift : Number.NaN;
 
-/** The cell's animation when the user adds a row. Only rows that moved by exactly one slot have made room for it. */
+/** The cell's animation when the user adds a row. Only rows that moved by exactly one slot slide to make room. */
 export function cellArrival(
   cell: CellPlace & { arrival: Pick<Arrival, 'id' | 'slide'> | null; rowHeight: number },
 ): 'enter' | 'slide' | null {

@@ -1,4 +1,4 @@
-// How the cells of a list, and its scroll, follow when completed rows fold away.
+// How far cells move, and the page scrolls, when completed rows fold away.
 
 interface Row {
   id: string;
@@ -41,7 +41,7 @@ export function landingOffsets(
   return offsets;
 }
 
-/** Where to scroll when removed rows leave the page beyond its new end; null when it can stay. */
+/** The page's new offset if it would be scrolled past its end once rows are removed; null if it can stay. */
 export function collapseScrollTarget(list: {
   offset: number;
   contentHeight: number;

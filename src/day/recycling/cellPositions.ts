@@ -5,15 +5,15 @@ import type { PositionMap } from '../../daylist/sortable';
 
 /** How a drag or a removal moves, hides and fades a row's view. */
 export interface DragRowMotion {
-  /** How far the view is from its home slot. */
+  /** Distance of the view from its home slot in points, positive downwards. */
   dragY: SharedValue<number>;
   /** 1 while the view is hidden because a copy of the row is shown instead. */
   lifted: SharedValue<number>;
-  /** Its opacity when it is not lifted. */
+  /** The view's opacity while `lifted` is 0. */
   shown: SharedValue<number>;
 }
 
-/** The view of a row in the list. It may be recycled for another row, and keeps its key. */
+/** The view of a row in the list. `key` identifies the view, and stays the same if the view gets another row. */
 export interface DragRowEntry extends DragRowMotion {
   key: number;
   id: string;
@@ -27,7 +27,9 @@ export interface DragRowEntry extends DragRowMotion {
 
 type PlacedView = Pick<DragRowEntry, 'key' | 'id' | 'home'>;
 
-/** The view in a slot of the drag's position map. Rows that are missing from the map count as in their home slot. */
+/**
+ * The view of the row that a drag has moved to this slot. A row that is missing from `positions` is in its home slot.
+ */
 export function rowAtSlot<Entry extends PlacedView>(
   rows: readonly Entry[],
   positions: PositionMap,
@@ -58,7 +60,7 @@ export function rowsWithEntry<Entry extends PlacedView>(rows: readonly Entry[], 
   return [...rowsWithoutKey(rows, entry.key), entry];
 }
 
-/** The map without a row, with the gap closed. Returns the same object when the row is not in it. */
+/** Removes a row from a position map and moves the rows below it up. Returns the same map if it lacks the row. */
 export function positionsWithout(positions: PositionMap, removedId: string): PositionMap {
   'worklet';
   const gap = positions[removedId];

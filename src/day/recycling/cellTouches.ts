@@ -29,9 +29,9 @@ interface RowTouchQuery<Row extends HitRow> {
   rows: Row[] | null | undefined;
   rowHeight: number;
   checkboxSize: number;
-  /** What to add to the top of a row's slot while the row moves. */
+  /** By row id, how far a moving row is from its slot, in points. */
   offsets?: ReadonlyMap<string, number>;
-  /** Rows that fold away; a touch goes through them. */
+  /** Ids of rows that are folding away. They take no touches. */
   folding?: ReadonlySet<string>;
   labelSizeOf?: (id: string) => LabelSize | null | undefined;
 }
@@ -84,7 +84,7 @@ export function resolveRowTouch<Row extends HitRow>(query: RowTouchQuery<Row>): 
   return null;
 }
 
-/** The rows in the order of a drag's position map; unchanged when the map does not give each row its own slot. */
+/** The rows in the order that a drag has given them. Unchanged if `positions` does not give each row its own slot. */
 export function rowsInSlotOrder<Row extends HitRow>(
   rows: Row[],
   positions: Record<string, number> | null | undefined,

@@ -30,7 +30,7 @@ export function useCollapseGlide(page: DayRows, surface: RefObject<Surface | nul
         }),
       );
     },
-    /** Call when a finger touches the page, which then takes over from the animation. */
+    /** Stops the animation. Call it when a finger touches the page, which then scrolls with the finger. */
     stop() {
       if (!glidingSV.get()) return;
       glidingSV.set(false);

@@ -11,14 +11,14 @@ import { getState } from '../../store/access';
 import { drawLater, isAnswering } from '../../ui/drawingTurns';
 import { AT_REST, type ExitEntry, exitTargets, foldState, landingOf, type VisualState } from './exitTargets';
 
-// A row whose completion changes keeps its slot until its strike-through is drawn. Then it folds away, or "goes home":
-// it moves to its sorted place. Animated values do this; the page renders only rows that join or leave.
+// A row that is completed or reopened keeps its slot until its strike-through is drawn. Then it folds away, or "goes
+// home": it moves to its sorted place. Animated values do this; the page re-renders only when rows join or leave it.
 
 /** A list cell's animated values, each with the last target that it was given. */
 export interface ExitCell {
   /** The distance from the cell's slot in points, negative upwards. */
   offsetY: SharedValue<number>;
-  /** How far the exit of its row has come: 0 shown, 1 gone. */
+  /** How far the cell's row has faded out: 0 fully shown, 1 gone. */
   exit: SharedValue<number>;
   offset: number;
   faded: number;
@@ -29,7 +29,7 @@ export interface ExitController {
   begin(id: string): void;
   /** Call when a row's completion changes while all rows are shown. */
   goHome(id: string, completed?: boolean): void;
-  /** Calls off the row's exit; false when there was none. */
+  /** Cancels the row's exit. Returns false if there was none. */
   cancel(id: string): boolean;
   /** Call before the completed rows are hidden. */
   collapse(): void;
@@ -37,13 +37,13 @@ export interface ExitController {
   expand(): void;
   /** Ends every exit at once. */
   flush(): void;
-  /** Call after every change of the page's rows. Returns how many of them have begun to fold as one group. */
+  /** Call after every change of the page's rows. Returns how many rows this has made fold away together. */
   rowsChanged(): number;
   /** Sets the cell to the current state of its row. Returns a function that detaches it. */
   attach(id: string, cell: ExitCell): () => void;
   /** Call when the row's cell has been rendered in another slot. */
   settle(id: string): void;
-  /** Whether a cell that is created for the row now must start invisible, to fade in. */
+  /** Whether the row is just appearing: a cell that is created for it now has to start invisible and fade in. */
   entering(id: string): boolean;
   visualState(): VisualState;
   /** True while rows animate, and until the page has rendered them at their new places. */
@@ -53,7 +53,7 @@ export interface ExitController {
 interface ExitInputs {
   /** Called right before rows begin to move, with their current places. */
   beforeFold?(state: VisualState): void;
-  /** The rows as the page shows them, with its marker rows. */
+  /** The rows that the page shows, with marker rows such as the toggle for completed ones. */
   rowsRef: RefObject<DayRow[]>;
   rowHeight: number;
   /** While this ref holds a value, no row begins to fold. */
@@ -64,13 +64,13 @@ interface ExitInputs {
   } | null>;
 }
 
-/** What the page renders by: completed rows that it must still show, and whether the completed section is closing. */
+/** What the page needs for rendering: the completed rows that it must still show, and whether all are being hidden. */
 interface Shown {
   leavingIds: ReadonlySet<string>;
   completedCollapsing: boolean;
 }
 
-/** The moment after the completed rows were opened, in which new cells fade in. */
+/** The short time after the completed rows were revealed, during which new cells fade in. */
 interface ExpandWindow {
   before: ReadonlySet<string>;
   allClearFrom: number;
@@ -101,7 +101,7 @@ function standAtOnce(cell: ExitCell, offset: number, faded: number): void {
 
 export class CompletedExit implements ExitController {
   private shown: Shown = { leavingIds: EMPTY_IDS, completedCollapsing: false };
-  /** The state that the page was last given. It may lag behind `shown`. */
+  /** The state that the page was last given. It may be older than `shown`. */
   private told = this.shown;
   private isTellingLater = false;
   private listeners = new Set<() => void>();
@@ -131,7 +131,7 @@ export class CompletedExit implements ExitController {
     if (leavingIds === this.shown.leavingIds && completedCollapsing === this.shown.completedCollapsing) return;
     this.shown = { leavingIds, completedCollapsing };
     if (this.isTellingLater) return;
-    // After a touch the page reads the store a frame late. This state must come along with it, or rows would jump.
+    // After a touch the page reads the store a frame late. It must get this state then, too, or rows would jump.
     this.isTellingLater = isAnswering();
     if (this.isTellingLater) drawLater('page', this.tell);
     else this.tell();
@@ -159,7 +159,7 @@ export class CompletedExit implements ExitController {
 
   begin(id: string): void {
     const entry = this.entries.get(id);
-    // A group that folds together shares one timer, which the other rows still need.
+    // Rows that fold as a group share one timer. It is not cleared here, because the others still need it.
     if (entry && !entry.batch) clearTimeout(entry.timer);
     this.hold(id, {});
   }
@@ -174,7 +174,7 @@ export class CompletedExit implements ExitController {
     this.keep(id);
   }
 
-  /** `stood` is where all rows were before the first of this group began to fold. */
+  /** `stood` holds the places of all rows from before the first row of the same group began to fold. */
   private fold(id: string, stood: VisualState): void {
     const entry = this.entries.get(id);
     if (entry?.phase !== 'hold') return;
@@ -239,7 +239,7 @@ export class CompletedExit implements ExitController {
     }
   }
 
-  /** Rows whose folds overlap leave the page together, once the last fold has ended. */
+  /** When several rows fold away at overlapping times, they leave the page together once the last one is done. */
   private commitIfSettled(): void {
     const entries = [...this.entries];
     if (entries.some(([, { phase }]) => phase === 'folding')) return;
@@ -353,9 +353,9 @@ export class CompletedExit implements ExitController {
     if (!entry) return false;
     if (!entry.batch) clearTimeout(entry.timer);
     this.entries.delete(id);
-    // The other rows wait until this row's strike-through has been taken back, too.
+    // Restarts the wait of the other rows, so that none of them folds while this row's strike-through is being removed.
     this.strikes.add(id);
-    // Where the other rows land depends on which rows still wait.
+    // This row no longer leaves its slot, so the other rows may have new places to move to.
     if (entry.phase !== 'hold' || (entry.home && this.isFolding())) this.retarget();
     const endsCollapse = !!entry.batch && ![...this.entries.values()].some(({ batch }) => batch);
     this.release([id], endsCollapse);
@@ -377,12 +377,12 @@ export class CompletedExit implements ExitController {
   attach(id: string, cell: ExitCell): () => void {
     const entry = this.entries.get(id);
     const isEntering = this.entering(id);
-    // A recycled cell may still be moving with the row that it showed before.
+    // A recycled cell may still be moving for the row that it showed before, so it is put in place at once.
     standAtOnce(cell, this.offsets.get(id) ?? 0, isEntering || (entry && entry.phase !== 'hold') ? 1 : 0);
     if (isEntering) this.land(id, cell);
     this.cells.set(id, cell);
     return () => {
-      // Another cell may have been attached for this row meanwhile.
+      // Does nothing if the row has got another cell meanwhile.
       if (this.cells.get(id) === cell) this.cells.delete(id);
     };
   }
@@ -398,7 +398,7 @@ export class CompletedExit implements ExitController {
     cell.offsetY.set(offset);
   }
 
-  /** Slides the all-clear block, which stands below the rows, down to make room for the revealed ones. */
+  /** When completed rows are revealed, slides the all-clear block below them down from its old place to make room. */
   private slideAllClear(id: string, cell: ExitCell): boolean {
     const { rowsRef, rowHeight } = this.inputs;
     const index = rowsRef.current.findIndex((row) => row.id === id);
@@ -427,7 +427,10 @@ export class CompletedExit implements ExitController {
     return this.visual.folding.size > 0;
   }
 
-  /** Runs when the page unmounts or goes to sleep. Stops all timers, and holds back no row when the page wakes. */
+  /**
+   * Runs when the page unmounts or its `Activity` is hidden. Ends all exits, so that the page returns with its rows in
+   * place.
+   */
   close = (): void => {
     this.strikes.end();
     for (const { timer } of this.entries.values()) clearTimeout(timer);
@@ -444,7 +447,10 @@ export class CompletedExit implements ExitController {
   };
 }
 
-/** A day page's exits: completed rows that it must still show, the controller, and whether the section closes. */
+/**
+ * Manages how completed rows leave a day page. Returns the completed rows that the page must still show, the
+ * controller, and whether all completed rows are being hidden.
+ */
 export function useCompletedExit({
   rowsRef,
   rowHeight,

@@ -4,14 +4,14 @@ import { SCROLL_NONE, type ZoneSetback } from '../../daylist/rowDragGeometry';
 import type { PositionMap, SortableList } from '../../daylist/sortable';
 import type { DragRowEntry } from './cellPositions';
 
-/** The deleted row fades out. */
+/** First phase of a removal: the deleted row fades out. */
 export const REMOVAL_FADING = 1;
-/** The rows below close the gap. */
+/** Second phase: the rows below move up and close the gap. */
 export const REMOVAL_CLOSING = 2;
-/** The page has been told to delete the row. */
+/** Third phase: the page has been told to delete the row. */
 export const REMOVAL_COMMITTING = 3;
 
-/** A row to copy onto the cover, which hides the list while it renders a new order, and the slot for the copy. */
+/** A row that the cover shows as a copy, and its slot. The cover hides the list while it renders a new order. */
 export interface CoverEntry {
   id: string;
   slot: number;
@@ -24,66 +24,69 @@ export interface SlotRange {
 
 interface LiftedRow {
   id: string;
-  /** The slot from which it was lifted. */
+  /** The slot from which the row was lifted. */
   anchor: number;
   range: SlotRange;
-  /** The finger's place in the window, and the row's in the viewport, when it was lifted. */
+  /** At the moment of lifting: the finger's distance from the window's top, and the row's from the viewport's top. */
   startY: number;
   top: number;
 }
 
-/** A drop or removal that waits until the copies of its cover are drawn. `owner` is the number of the drop's lift. */
+/** A drop or removal that waits until the cover over the list is drawn. `owner` is the drag's `generation`. */
 export type Landing = { id: string; nonce: number; owner: number } | { id: string; nonce: number; removal: true };
 
 interface Removal {
   id: string;
   phase: typeof REMOVAL_FADING | typeof REMOVAL_CLOSING | typeof REMOVAL_COMMITTING;
-  /** The number of the cover that was requested for closing the gap; 0 without one. */
+  /** The number of the cover that hides the list while it renders without the row; 0 if none was requested. */
   nonce: number;
 }
 
 const startState = {
-  /** The views that the list has mounted. */
+  /** The row views that are mounted. */
   rows: [] as readonly DragRowEntry[],
-  /** The views stand where the position map has them, not where the list has last rendered them. */
+  /** True while the rows stand where a drag or removal has moved them, not where the list has last rendered them. */
   live: false,
   /** The row under the finger, from the first touch to the drop. */
   grabbedId: null as string | null,
   drag: null as LiftedRow | null,
   moving: false,
-  /** The number of the current lift. A drop is reported to the page only if no later lift has begun. */
+  /** Counts the drags. A drop is reported to the page only if no later drag has begun. */
   generation: 0,
   fingerDeltaY: 0,
   autoScrollDirection: SCROLL_NONE as number,
   autoScrollDepth: 0,
   zoneSetback: null as ZoneSetback | null,
-  /** The top of the ghost, the copy under the finger, in the viewport; while it lands, as scrolled at `ghostScroll`. */
+  /**
+   * Distance of the ghost, the copy under the finger, from the viewport's top. After the drop it counts for the scroll
+   * offset `ghostScroll`, as the ghost then moves with the list.
+   */
   ghostY: 0,
   /** The scroll offset at the drop; null while the ghost follows the finger. */
   ghostScroll: null as number | null,
-  /** 0 at rest, 1 lifted. */
+  /** How far the ghost, the copy under the finger, is raised above the list: 0 not at all, 1 fully. */
   ghostLift: 0,
   ghostShownId: null as string | null,
-  /** The row whose ghost has been drawn. */
+  /** Id of the row whose ghost, the copy under the finger, has been drawn. */
   ghostReadyId: null as string | null,
-  /** The number of the cover that was requested last; 0 for none, or when the request was given up. */
+  /** The number of the last cover over the list that was requested; 0 for none, or if the request was given up. */
   coverNonce: 0,
-  /** The number of the cover whose copies have been drawn. */
+  /** The number of the last cover over the list that has been drawn. */
   coverReady: 0,
   coverShown: 0,
   coverHidden: null as ReadonlySet<string> | null,
   awaiting: null as Landing | null,
   coverSeq: 0,
-  /** Its animations serve as the timers of the cover. */
+  /** Carries no value of its own: its delayed animations serve as timers for the cover over the list. */
   coverWatch: 0,
   removal: null as Removal | null,
   /** Runs from 0 to 1 while a gap closes. */
   removalClock: 0,
-  /** Rows that fade because a sync is about to take them away. */
+  /** Ids of rows that fade out because a sync is about to remove them. */
   leaving: null as ReadonlySet<string> | null,
 };
 
-/** What a page knows of its drag and its removal. These are animated values, so that changes cause no re-render. */
+/** The state of a page's drag and removal, in animated values, so that changes cause no re-render. */
 export type DragState = { [Field in keyof typeof startState]: SharedValue<(typeof startState)[Field]> };
 
 export function createDragState(): DragState {
@@ -102,18 +105,18 @@ export interface ListDragInputs {
   itemCountSV: SharedValue<number>;
   /** The slots that a row may be dragged to. Called when the row is lifted. */
   slotRangeOf(row: DragRowEntry, positions: PositionMap): SlotRange;
-  /** The height above the first slot. A lifted row is never drawn over this part of the viewport. */
+  /** The height of the header above the first row. A dragged row is never drawn over this part of the viewport. */
   headerOffset: number;
   bottomInsetSV: SharedValue<number>;
-  /** True while rows move for another reason: none can be grabbed then, and a deleted one goes without animation. */
+  /** True while rows move for another reason. No row can be dragged then, and a deleted one goes without animation. */
   heldSV: Pick<SharedValue<boolean>, 'get'>;
   editingIdSV: SharedValue<string | null>;
   /** Asks for the ghost, a copy of this row, to be drawn. */
   onGrab(id: string): void;
   onLift(id: string): void;
-  /** The ghost is no longer needed. */
+  /** The copy of the row under the finger is no longer needed. */
   onRelease(id: string): void;
-  /** Asks for copies of these rows to be drawn at their slots. */
+  /** Asks for the cover over the list to be drawn: copies of these rows at their slots. */
   onCover(nonce: number, rows: readonly CoverEntry[]): void;
   onUncover(): void;
   /** The row was dropped: the page stores the new order, but does not render it yet. */
@@ -124,7 +127,7 @@ export interface ListDragInputs {
   onRemoved(id: string): void;
 }
 
-/** Where the views of the rows register. */
+/** Mounted row views add themselves here, so that a drag can move them. */
 export interface RowRegistry {
   add(entry: DragRowEntry): void;
   remove(key: number): void;
@@ -132,11 +135,11 @@ export interface RowRegistry {
 
 /** Drag events, sent by the code that recognises touches on the list. */
 export interface DragTouches {
-  /** `y` is measured from the viewport's top. False when that row cannot be dragged: others may take the touch. */
+  /** `y` is measured from the viewport's top. Returns false if the row there cannot be dragged. */
   onTouchesDown(event: { y: number; touches: number }): boolean;
   /** The finger has been held for `DRAG_HOLD_MS`. */
   onStart(event: { absoluteY: number }): void;
   onUpdate(event: { absoluteY: number }): void;
-  /** Called at the end of every touch, even if it never became a drag. A drag that is taken back stores nothing. */
+  /** Called at the end of every touch, even without a drag. With `isTakenBack` the row returns to its old place. */
   onFinalize(isTakenBack?: boolean): void;
 }

@@ -13,17 +13,17 @@ import {
 } from './dragState';
 import type { RowFades } from './rowFades';
 
-/** How long a landing waits for its cover to be drawn. */
+/** How long a dropped row waits for the cover over the list. After that the page renders the new order without one. */
 const COVER_WAIT_MS = 600;
-/** A cover that nobody takes down disappears after this time. */
+/** The cover over the list disappears after this time at the latest, even if the new order is not rendered yet. */
 const COVER_MAX_MS = 1500;
 
 /**
- * Animates a dropped row into its slot and tells the page. The list needs several frames to render the new order: until
+ * Animates a dropped row into its slot and tells the page. The list needs several frames to render the new order. Until
  * then a cover shows copies of the moved rows at their new slots.
  */
 export function createDropLanding(state: DragState, inputs: () => ListDragInputs, fades: RowFades) {
-  /** How far the position map has moved a view from the slot where the list has rendered it, in points. */
+  /** Distance, in points, from the slot where the list has rendered a row to the slot that a drag has given it. */
   const offsetOf = ({ id, home }: DragRowEntry) => {
     'worklet';
     const { positions, itemHeight } = inputs().sortableList;
@@ -31,7 +31,9 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     return ((positions.get()[id] ?? home) - home) * itemHeight;
   };
 
-  /** Whether to hide a view: its row shows as a copy, or was added since the lift and has no slot in the map yet. */
+  /**
+   * Whether to hide a row's view: a copy is shown instead, or the row was added during the drag and has no slot yet.
+   */
   const isHidden = ({ id }: DragRowEntry) => {
     'worklet';
     if (id === state.ghostShownId.get() || state.coverHidden.get()?.has(id)) return true;
@@ -62,14 +64,17 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     scheduleOnRN(inputs().onRelease, id);
   };
 
-  /** The ghost's top in the viewport. While it lands it moves with the list, which may scroll. */
+  /**
+   * Distance of the ghost, the copy under the finger, from the viewport's top. After the drop it moves with the list,
+   * which may scroll.
+   */
   const ghostTop = () => {
     'worklet';
     const now = inputs().scrollOffsetY.get();
     return state.ghostY.get() + (state.ghostScroll.get() ?? now) - now;
   };
 
-  /** Frees the ghost for a new touch. The row that it showed goes on landing with its own view. */
+  /** Frees the ghost, the copy under the finger, for the next drag. The row itself slides on into its slot. */
   const handGhostBack = () => {
     'worklet';
     const id = state.ghostShownId.get();
@@ -86,7 +91,10 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     state.ghostLift.set(0);
   };
 
-  /** The rows for a cover: the dropped one first, then all moved rows in view. A removed row has no slot. */
+  /**
+   * The rows that the cover has to show: the dropped one first, then all moved rows in view. `slot` is null for a
+   * removed row, which gets no copy.
+   */
   const coverRowsFor = (id: string, slot: number | null): CoverEntry[] => {
     'worklet';
     const { sortableList, headerOffset, scrollOffsetY, containerHeight } = inputs();
@@ -110,7 +118,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     return nonce;
   };
 
-  /** Cancels a cover that was requested but not shown yet. */
+  /** Cancels a cover over the list that was requested but is not shown yet. */
   const giveUpCover = () => {
     'worklet';
     if (!state.coverNonce.get() || state.coverShown.get()) return;
@@ -160,7 +168,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     takeGhostDown(id);
   };
 
-  /** Reports the new order, unless another row has been lifted since: the drop of that one then reports both moves. */
+  /** Reports the new order to the page, unless another row was lifted since: its drop then reports both moves. */
   const tryCommit = (owner: number) => {
     'worklet';
     const { positions, isDragging } = inputs().sortableList;
@@ -171,7 +179,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
 
   const commitRemoval = (id: string) => {
     'worklet';
-    // A removal that only fades does not own `isDragging`, which may belong to a drag.
+    // While the removed row only fades, `isDragging` may belong to a drag, so it is left alone.
     if (state.removal.get()?.phase === REMOVAL_CLOSING) inputs().sortableList.isDragging.set(false);
     state.removal.set({ id, phase: REMOVAL_COMMITTING, nonce: 0 });
     scheduleOnRN(inputs().onRemoved, id);
@@ -189,7 +197,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     tryCommit(landing.owner);
   };
 
-  /** Commits a row that has come to its place: at once without a cover, else as soon as the cover can be shown. */
+  /** Call when the animation of a drop or removal has ended. Tells the page as soon as any requested cover is drawn. */
   const settle = (landing: Landing) => {
     'worklet';
     const { nonce } = landing;
@@ -207,7 +215,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     });
   };
 
-  /** Shows the real rows at once, whether their copies are already drawn or still awaited. */
+  /** Ends the cover and shows the real rows at once, even if their copies are not drawn yet. */
   const endCover = () => {
     'worklet';
     const landing = state.awaiting.get();
@@ -240,13 +248,16 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     settle,
     endCover,
 
-    /** The dropped row is in its slot. Waits for rows that still make room for it: rendered now, they would jump. */
+    /**
+     * Call when the dropped row has reached its slot. Waits for the rows that still make room for it: if the page
+     * rendered now, they would jump.
+     */
     landed(id: string, owner: number, nonce: number) {
       'worklet';
       const end = () => {
         if (state.generation.get() !== owner) return;
         if (!isStill()) requestAnimationFrame(end);
-        // A later touch may have taken the ghost.
+        // If a later touch already uses the ghost, the copy under the finger, the drop is committed without a cover.
         else if (state.ghostShownId.get() === id) settle({ id, owner, nonce });
         else tryCommit(owner);
       };

@@ -2,21 +2,21 @@ import type { DayRow } from '../../daylist/dayRow';
 import { type Landing, landedOrder } from '../../daylist/hideCompleted';
 import { collapseOffsets, landingOffsets } from './cellFolds';
 
-// Where the cells of a list move while completed rows leave it, or go home: move to their sorted place.
+// Where the cells of a list move while completed rows leave the list or "go home", that is, move to their sorted place.
 
 type Ids = ReadonlySet<string>;
 
 /** A row on its way out of its slot. */
 export interface ExitEntry {
-  /** Waits for its strike-through, fades out, or has faded and waits for the others. */
+  /** "hold": waits for its strike-through. "folding": fades out. "folded": is invisible and waits for other rows. */
   phase: 'hold' | 'folding' | 'folded';
-  /** Ends the fade. */
+  /** The timer that ends the phase "folding". */
   timer?: ReturnType<typeof setTimeout>;
-  /** The row folds together with the whole completed section. */
+  /** Whether the row folds away together with all other completed rows. */
   batch?: boolean;
-  /** The row reappears in another slot instead of leaving the page. */
+  /** Whether the row reappears in another slot instead of leaving the page. */
   home?: boolean;
-  /** With `home`, the state that the row has changed to. */
+  /** Only with `home`: whether the row was completed or reopened. */
   completed?: boolean;
 }
 

@@ -20,14 +20,14 @@ import { createRowRemoval } from './rowRemoval';
 
 /**
  * Moves the rows of a page during a drag or after a removal. It changes only animated values, and reports to the page
- * through the callbacks of `inputs`. That is called anew each time, so that nothing in it is stale.
+ * through callbacks. `inputs` is called each time, so that no callback is stale.
  */
 export function createListDragHandlers(state: DragState, inputs: () => ListDragInputs) {
   const fades = createRowFades(state, inputs);
   const landing = createDropLanding(state, inputs, fades);
   const removal = createRowRemoval(state, inputs, fades, landing);
 
-  /** The visible part of the list, as the functions for auto-scrolling take it. */
+  /** The visible part of the list, in the form that the functions for auto-scrolling take. */
   const bandNow = () => {
     'worklet';
     const { scrollOffsetY, containerHeight, bottomInsetSV } = inputs();
@@ -47,7 +47,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
     }
   };
 
-  /** Moves the lifted row to the finger, but never under the chrome, and the other rows out of its way. */
+  /** Moves the lifted row to the finger, but never over the page's header, and the other rows out of its way. */
   const follow = () => {
     'worklet';
     const drag = state.drag.get();
@@ -115,7 +115,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       }
       const { id, home } = row;
       const band = bandNow();
-      // Where the row is on screen now: it may still be landing from the drop before.
+      // Where the row is on the screen now: it may still be moving into its slot from the last drop.
       const top = headerOffset + home * itemHeight + row.dragY.get() - band.scrollY;
       const anchor = positions.get()[id] ?? home;
       const range = slotRangeOf(row, positions.get());
@@ -208,7 +208,9 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       if (state.drag.get()?.id === entry.id && !entry.lifted.get()) follow();
     },
 
-    /** Call when rows come or go while a dropped one lands: it ends the landing, and all rows go to their slots. */
+    /**
+     * Call when rows come or go while a dropped row still moves into its slot. Puts all rows in their slots at once.
+     */
     endLanding() {
       'worklet';
       if (state.moving.get() || state.removal.get()) return;
@@ -217,7 +219,9 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       inputs().sortableList.isDragging.set(false);
     },
 
-    /** Commits a pending drop or removal at once, as an app in the background may be ended before it has landed. */
+    /**
+     * Commits a pending drop or removal at once: the system may end an app in the background before its animation ends.
+     */
     commitNow() {
       'worklet';
       const removed = state.removal.get();
@@ -225,7 +229,9 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       if (!state.moving.get()) landing.tryCommit(state.generation.get());
     },
 
-    /** Resets the view's values, as the view may be recycled for another row. */
+    /**
+     * Call when a view unmounts or its page's `Activity` is hidden. Resets the view's animated values for its next use.
+     */
     removeRow(key: number) {
       'worklet';
       const row = rowWithKey(state.rows.get(), key);
@@ -235,7 +241,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
       row?.shown.set(1);
     },
 
-    /** Call when the list has rendered the order that the position map was made of. */
+    /** Call when the list has rendered the order that a drag or removal has left. Rows then need no offset any more. */
     onSynced() {
       'worklet';
       if (inputs().sortableList.isDragging.get()) return;

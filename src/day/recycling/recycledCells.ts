@@ -8,9 +8,8 @@ export interface RecycledCell {
 type Row = Pick<RecycledCell, 'id' | 'kind'>;
 
 /**
- * A cell for each row that is to be drawn, in their order. A row keeps its cell. A new row recycles a free cell of its
- * kind, but only below all kept rows: to move a cell above others, React takes those out of the page for a moment, and
- * the one with the focus would lose it.
+ * Chooses a cell for each row to draw. A row keeps its cell. A new row recycles a free cell of its kind, but only below
+ * all rows that stay: moving a cell up would make React re-insert those rows, and one that has the focus would lose it.
  */
 export function cellsFor(
   before: readonly RecycledCell[],

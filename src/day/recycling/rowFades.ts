@@ -56,7 +56,10 @@ export function createRowFades(state: DragState, inputs: () => Pick<ListDragInpu
       for (const id of stayed) fade(id, REMOVE_FADE_MS);
     },
 
-    /** Call when the page has rendered without the removed row. If the row is still there, it shows again. */
+    /**
+     * Call when the page has rendered after a delete. If the delete was refused, the row that is still there shows
+     * again.
+     */
     endRemoval() {
       'worklet';
       const removal = state.removal.get();

@@ -22,7 +22,7 @@ export interface ListDrag
   > {
   dragTouches: DragTouches;
   rowRegistry: RowRegistry;
-  /** True while rows are not where the list has rendered them. */
+  /** True while a drag or removal has moved rows away from where the list has rendered them. */
   live: SharedValue<boolean>;
   /** True while a finger drags a row. */
   moving: SharedValue<boolean>;
@@ -31,7 +31,7 @@ export interface ListDrag
   ghostReadyId: SharedValue<string | null>;
   coverStyle: LiveStyle;
   coverReady: SharedValue<number>;
-  /** Returns how long the fade takes, in milliseconds. */
+  /** Fades out rows that a sync is about to remove. Returns how long this takes, in milliseconds. */
   fadeOutLeaving(ids: readonly string[]): number;
 }
 
@@ -112,11 +112,11 @@ function useAutoScroll(
       const { contentHeight, containerHeight, scrollOffsetY } = inputs();
       const maxScroll = contentHeight.get() - containerHeight.get();
       if (maxScroll <= 0) return;
-      // During auto-scrolling, the offset that the page reports is a frame old.
+      // During auto-scrolling `scrollOffsetY` is a frame old, so the target of the last frame is used.
       const offset = previous?.dir ? targetScrollY.get() : scrollOffsetY.get();
       targetScrollY.set(offset);
       if (dir === SCROLL_NONE) return;
-      // Linear, as an easing would start over with every change of the depth. Must run with reduced motion, too.
+      // Linear, as any other easing would start over with every change of the depth. Runs even with reduced motion.
       const timing = { easing: Easing.linear, reduceMotion: ReduceMotion.Never };
       const duration = autoScrollDuration(dir, depth, offset, maxScroll);
       targetScrollY.set(withTiming(dir === SCROLL_UP ? 0 : maxScroll, { ...timing, duration }));

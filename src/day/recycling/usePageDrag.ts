@@ -41,11 +41,14 @@ interface DraggingInputs {
   ghost: RefObject<DragGhostHandle | null>;
   /** Draws copies of moved rows until the list has drawn them at their new places. */
   cover: RefObject<DropCoverHandle | null>;
-  /** Formats the rows for their copies. */
+  /** What the copies of rows need to format their texts, such as the language and today's date. */
   env: RowEnv;
 }
 
-/** The slots where a row may be dropped: those of its zone, even when completed rows still stand in between. */
+/**
+ * The slots where a row may be dropped: from the first to the last row of its kind (pinned, open or completed), even if
+ * completed rows still stand between open ones.
+ */
 function slotRange(rows: readonly DayRow[], { id, home }: DragRowEntry, positions: PositionMap) {
   const placed = rowsInSlotOrder(
     rows.filter((row) => !isAllClear(row)),
@@ -61,7 +64,10 @@ function slotRange(rows: readonly DayRow[], { id, home }: DragRowEntry, position
   return dropRange(zoned, from);
 }
 
-/** Connects drag and removal with the page: each drop or delete is stored, and then rendered under the cover. */
+/**
+ * Connects drags and removals of rows with the page. A drop or delete is stored first. Then the list re-renders, hidden
+ * by a cover that shows copies of the rows.
+ */
 export function usePageDrag(inputs: DraggingInputs) {
   const { page, drawn, exit, sortableList, surface, removal, ghost, cover } = inputs;
   const { currentlyEditingTaskId, commitRowDelete } = page;
@@ -128,10 +134,11 @@ export function usePageDrag(inputs: DraggingInputs) {
     if (!sameRowOrder(last.current, drawnRows)) drag.endLanding();
     last.current = drawnRows;
     sortableList.syncPositions(drawnRows);
-    // Called before the rows are painted: the reaction to `syncGeneration` would run a frame later.
+    // A reaction to `syncGeneration` calls this as well, but a frame later, when the rows have already been painted.
     drag.onSynced();
   }, [sortableList, drag, drawnRows, commitGeneration]);
-  // Forgets the rows when the page goes to sleep, so that any unfinished landing ends when it wakes.
+  // Forgets the rows when the page's `Activity` is hidden. When the page returns they count as changed, which ends any
+  // unfinished drop.
   useLayoutEffect(
     () => () => {
       last.current = null;

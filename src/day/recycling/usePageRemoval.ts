@@ -9,9 +9,9 @@ const REMOVAL_WATCHDOG_MS = 2000;
 /** A deleted row on its way out of the page. */
 export interface RowRemoval {
   id: string;
-  /** The rows below have been told to close its gap. */
+  /** Whether the rows below have begun to close the gap. */
   closing: boolean;
-  /** The delete has been dispatched to the store. */
+  /** Whether the delete has been dispatched to the store. */
   committed: boolean;
   watchdog: ReturnType<typeof setTimeout>;
 }
@@ -38,7 +38,7 @@ export function usePageRemoval(inputs: RemovalInputs) {
       if (!pending || pending.committed) return;
       pending.committed = true;
       clearTimeout(pending.watchdog);
-      // A sync or midnight may have moved the row to another day meanwhile.
+      // Looks the row up again, as a sync or midnight may have moved it to another day meanwhile.
       const row = findItemRow(getState(), pending.id);
       if (row) commitDelete.current(row);
     };
