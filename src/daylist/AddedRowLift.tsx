@@ -22,7 +22,7 @@ import { ROW_SURFACE } from './rowLook';
 import { TolvoDayRow, type TolvoDayRowProps } from './TolvoDayRow';
 import type { ShownRow } from './useRowFragment';
 
-/** The content of the lifted row, in the form in which the requesting list draws its own rows. */
+/** The row to show. The day list that asks for this passes the props with which it draws the row itself. */
 type RowPicture = { native: TolvoDayRowProps; item?: undefined } | { item: ShownRow; setting: RowSetting };
 
 /** A request to show an added or moved row at full brightness while the page is dimmed. */
@@ -30,9 +30,9 @@ export type AddedRowLiftRequest = RowPicture & {
   pageRef: RefObject<View | null>;
   /** The page's scroll offset. */
   scrollSV: SharedValue<number>;
-  /** The row's slot, below 0 while it is not on the page. */
+  /** The row's index on the day page; negative while the row is not on that page. */
   slotSV: SharedValue<number>;
-  /** How strongly it flashes, 0 to 1. */
+  /** How strongly the row flashes, 0 to 1. */
   flashSV: SharedValue<number>;
 };
 

@@ -27,14 +27,14 @@ const SPARK_FROM = 8;
 const SPARK_OPACITY = 0.9;
 const SPARK_SIZE = 4;
 const SPARK_FADE_MS = 250;
-/** Counted from when the spark sets out. */
+/** A spark begins to fade this long after it has begun to fly. */
 const SPARK_FADE_DELAY_MS = 160;
 const RISE = 10;
 const TITLE_DELAY_MS = 200;
 const HINT_DELAY_MS = 260;
 const FADE_MS = 150;
 
-/** The sparks between the first four set out a little later and fly less far. */
+/** Of the eight sparks, the four diagonal ones start a little later and fly less far. */
 const SPARKS = [0, 45, 90, 135, 180, 225, 270, 315].map((angle) =>
   angle % 90 ? { angle, delay: 200, reach: 22 } : { angle, delay: 160, reach: 28 },
 );
@@ -95,9 +95,9 @@ function useRisingStyle(plays: boolean, delay: number) {
 
 export interface AllClearBlockProps {
   hint: string;
-  /** Identifies the entrance. Callers use it as the key, so that each entrance gets a new block. */
+  /** Identifies one run of the entrance animation. Callers use it as the React key, so each run gets a new block. */
   token: number;
-  /** The user's own tap has just cleared the day. */
+  /** Whether the entrance animation is to be played, as the user has just completed the day's last open task. */
   enters: boolean;
   onEntered?: (token: number) => void;
 }

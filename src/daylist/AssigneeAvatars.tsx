@@ -13,7 +13,9 @@ interface AssigneeAvatarsProps {
   look: RowLook;
 }
 
-/** The people whom a task is assigned to, the first on top. The row's own label names them. */
+/**
+ * The people whom a task is assigned to, the first on top. Screen readers skip them, as the row's own label names them.
+ */
 export function AssigneeAvatars({ people, others, look: { styles, palette } }: AssigneeAvatarsProps) {
   return (
     <View style={styles.avatars} aria-hidden>

@@ -19,7 +19,7 @@ export interface TrailingFillProps {
   style?: StyleProp<ViewStyle>;
 }
 
-/** The pie that grows with the days a task has been carried over. */
+/** The pie that fills a checkbox, a little more with each day that the task is carried over. */
 export const TrailingFill = memo(function TrailingFill({
   size,
   strokeWidth,
@@ -48,7 +48,7 @@ export interface CheckboxProps {
   pinned?: boolean;
   /** The user may only read the task. */
   readOnly?: boolean;
-  /** The share of the box that the days carried over fill. */
+  /** How much of the checkbox is filled, 0 to 1. The fill grows with each day that the task is carried over. */
   trailingFill?: number;
   fillStyle?: MovingStyle;
 }

@@ -10,7 +10,7 @@ import { TOGGLE_CHEVRON_SIZE } from './rowMetrics';
 const CHEVRON_DOWN_DEG = 90;
 const CHEVRON_UP_DEG = -90;
 
-/** The row under which the completed ones are folded away. */
+/** The row that counts a day's completed rows. A tap on it shows or hides them. */
 export function CompletedToggle({ row, setting }: Pick<FaceProps, 'row' | 'setting'>) {
   const { styles, palette } = setting.look;
   const isOpen = !!row.o;

@@ -18,10 +18,13 @@ import { linearGradient } from './styleExtras';
 
 export const SWEEP_DELAY = SWEEP_DELAY_MS;
 export const SWEEP_DURATION = SWEEP_DURATION_MS;
-/** The title is struck through by the time the band begins to fade. */
+/** How long it takes to draw the strike-through of a completed title. */
 export const STRIKE_DRAW_DURATION = strikeDrawMs();
 
-/** The style of the band at a point of its way across the row. It enters at one edge and leaves at the other. */
+/**
+ * The style of the band that crosses a completed row. At a `progress` of 0 it is beyond one edge of the row, at 1
+ * beyond the other.
+ */
 function sweepBandStyle(progress: number, width: number, direction: 1 | -1) {
   'worklet';
   const bandWidth = SWEEP_BAND_SCALE * width;

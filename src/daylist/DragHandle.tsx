@@ -6,7 +6,7 @@ import type { RowSetting } from './faceProps';
 interface DragHandleProps {
   setting: RowSetting;
   style: StyleProp<ViewStyle>;
-  /** Slides in from the right, and out again. */
+  /** Whether the handle slides in when manual sorting is switched on, and out when it is switched off. */
   slides?: boolean;
 }
 

@@ -10,7 +10,7 @@ interface Followed {
 
 /** A style that depends on animated values. */
 export interface LiveStyle {
-  /** All that the style reads. */
+  /** The animated values that `now` reads. A change of any of them updates the view. */
   follows: readonly Followed[];
   now(): {
     top?: number;

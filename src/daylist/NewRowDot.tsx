@@ -51,7 +51,7 @@ function holdNewRowPulse(): () => void {
   startOrRest();
   return () => {
     holders -= 1;
-    // Another page may take the pulse over within this frame; then it goes on without a jolt.
+    // Waits for the next frame: if another page has begun to show dots by then, the pulse goes on without a jolt.
     requestAnimationFrame(startOrRest);
   };
 }
@@ -80,7 +80,7 @@ export function newRowDotLeft(offset: number): number {
 
 interface NewRowDotProps {
   left: number;
-  /** Deepened for contrast by `newRowDotInk`. */
+  /** The list's colour, as `newRowDotInk` deepens it for contrast. */
   color: string;
   pulseStyle: MovingStyle;
 }

@@ -22,7 +22,7 @@ function RowCopy({ row, setting }: RowCopyProps) {
   );
 }
 
-/** A still picture of a row, to be drawn where the row itself is not: it can be neither touched nor found. */
+/** Draws a copy of a row elsewhere on the screen. The copy takes no touches, and screen readers do not find it. */
 export function renderCopy(row: ShownRow, setting: RowSetting): ReactElement {
   const { item } = row;
   if (item._kind !== 'allClear') return <RowCopy key={item.id} row={row} setting={setting} />;

@@ -6,7 +6,7 @@ import { NoteRow } from './NoteRow';
 import { TaskRow } from './TaskRow';
 
 interface RowFaceProps extends FaceProps {
-  /** What the user has just asked for (optimistic update); `row` may not say it yet. */
+  /** Whether the row shows as completed. Changes at once with the user's tap (optimistic update), before `row` does. */
   completed: boolean;
 }
 

@@ -21,7 +21,7 @@ interface RowFlashProps {
   onEnd: () => void;
 }
 
-/** Glows over a row, and moves with it. */
+/** The glow over a row that flashes. It moves with the row. */
 export function RowFlash({ motion, pulses, color, onEnd }: RowFlashProps) {
   const clock = useSharedValue(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: One view is one flash.
@@ -47,7 +47,7 @@ interface PressTintProps {
   color: string;
 }
 
-/** Covers the row under the finger. */
+/** The tint over a row while a finger presses it. */
 export function PressTint({ tint, y, color }: PressTintProps) {
   const style = useAnimatedStyle(() => ({ opacity: tint.get(), transform: [{ translateY: y.get() }] }));
   return <Animated.View style={[styles.overlay, FADING, { backgroundColor: color }, style]} />;

@@ -29,14 +29,14 @@ export interface DayListCommands {
 /** The props of a list, apart from its rows. */
 export interface RowListSettings extends RowSettingInputs, RowEvents {
   ref?: Ref<DayListCommands>;
-  /** The row being edited when it is on this page, else empty. */
+  /** The id of the row being edited; empty when that row is not on this page. */
   editingId: SharedValue<string>;
   tapCompletes: 'checkbox' | 'surface';
   reduceMotion: boolean;
-  /** The heights that the chrome covers at the page's top and bottom. */
+  /** How much of the page's top and bottom is covered by other controls. */
   topInset: number;
   bottomInset: number;
-  /** Set by the list: how far the content below it is from its final place, while a gap opens. */
+  /** While the list grows, it stores here how far the content below it still has to slide. */
   below: SharedValue<number>;
   onVisibleRange(range: RowRange): void;
   onModelApplied(report: { v: number; ms: number; pool: number; configured: number }): void;
@@ -46,14 +46,14 @@ interface RowListProps extends RowListSettings {
   model: DayListModel;
 }
 
-/** One row flashes at a time. */
+/** The flash that is now shown. Only one row flashes at a time, so a new flash replaces it. */
 interface Flash {
   startedAt: number;
   id: string;
   pulses: number;
 }
 
-/** The row being edited. Re-renders only when it changes. */
+/** Returns the id of the row being edited. The component re-renders only when that id changes. */
 function useEditingId(editingId: SharedValue<string>): string {
   const [id, setId] = useState('');
   useAnimatedReaction(
@@ -65,7 +65,9 @@ function useEditingId(editingId: SharedValue<string>): string {
   return id;
 }
 
-/** Connects stage, touches and scrolling. They read the props through `settings`, so that these are never stale. */
+/**
+ * Creates a list's stage, touch handling and scrolling. These read `settings` when they need it, so it is never stale.
+ */
 function createList(feedback: PressFeedback, settings: () => TouchSettings) {
   const stage = new RowStage();
   const hold = makeScrollHold();
@@ -87,7 +89,7 @@ function createList(feedback: PressFeedback, settings: () => TouchSettings) {
     touches,
     scroll: () => surface?.scroll() ?? null,
     rowCount: () => stage.read().rows.filter(({ isLeaving }) => !isLeaving).length,
-    /** Waits until the list has grown: the page cannot be scrolled beyond its present end. */
+    /** Scrolls to rows that were just revealed. Waits for the list to grow, as no page scrolls beyond its end. */
     reveal: (offset: number) => {
       requestAnimationFrame(() => requestAnimationFrame(() => surface?.scrollTo(offset, true)));
     },
@@ -209,6 +211,9 @@ export function RowList(props: RowListProps) {
 const styles = StyleSheet.create({
   /** CSS containment: moving rows cause no layout outside the list. */
   list: { flex: 1, userSelect: 'none', ...extraStyle({ contain: 'layout size' }) },
-  /** Clips rows that leave below the shrinking list: they would keep the page long, and let it jump when gone. */
+  /**
+   * Clips rows that animate out below the end of the shrinking list. They would otherwise keep the page long until they
+   * are removed, and then it would jump.
+   */
   closing: extraStyle({ overflow: 'clip' }),
 });

@@ -26,7 +26,7 @@ interface StagedCellProps {
   isRuled: boolean;
 }
 
-/** An opaque ground that hides the rows below a lifted one. It fades in and out with the lift. */
+/** An opaque background for a lifted row, which hides the rows below it. It fades in and out with the lift. */
 function LiftedGround({ motion: { scale }, color }: { motion: RowMotion; color: string }) {
   const shown = useAnimatedStyle(() => ({ opacity: (scale.get() - 1) / DRAG_LIFT_SCALE }));
   return <Animated.View style={[LIFTED_GROUND, styles.ground, { backgroundColor: color }, shown]} />;

@@ -16,7 +16,9 @@ import { EDIT_ICON_SIZE } from './rowMetrics';
 import { rowPartId } from './rowParts';
 
 interface TaskRowProps extends FaceProps {
-  /** What the user has just asked for (optimistic update); `row` may not say it yet. */
+  /**
+   * Whether the task shows as completed. Changes at once with the user's tap (optimistic update), before `row` does.
+   */
   completed: boolean;
 }
 

@@ -3,11 +3,11 @@ import type { DayListModel } from './dayListModel';
 import { RowList, type RowListSettings } from './RowList';
 
 export interface TolvoDayListContentProps extends RowListSettings {
-  /** A `DayListModel` as text. */
+  /** A `DayListModel` as JSON. */
   model: string;
 }
 
-/** The rows of a day, drawn from the text of the page's model alone. */
+/** Draws the rows of a day from the JSON in `model`. */
 export function TolvoDayListContent({ model: text, ...settings }: TolvoDayListContentProps) {
   const model = useMemo((): DayListModel => JSON.parse(text), [text]);
   return <RowList {...settings} model={model} />;

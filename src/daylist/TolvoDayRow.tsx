@@ -8,7 +8,7 @@ import type { RowPalette } from './rowPalette';
 import { useRowSetting } from './useRowSetting';
 
 export interface TolvoDayRowProps extends RowPalette {
-  /** One `RowFragment` as text. */
+  /** A `RowFragment` as JSON. */
   row: string;
   editing: boolean;
   fontScale: number;
@@ -17,7 +17,7 @@ export interface TolvoDayRowProps extends RowPalette {
   trailingFill: boolean;
 }
 
-/** The picture of a single row, as the list draws it. */
+/** Draws a single row outside the list, looking as it does in the list. */
 export function TolvoDayRow({ row: text, editing, ...look }: TolvoDayRowProps) {
   const row = useMemo((): RowFragment => JSON.parse(text), [text]);
   const setting = useRowSetting({ ...look, palette: look, active: true }, useSharedValue(0), !!row.nw);

@@ -1,4 +1,4 @@
-/** The top of the day page as it would be under the unfolded calendar. */
+/** Where the day page would begin if the calendar above it were unfolded. */
 export function expandedPageTop({
   pageTop,
   calendarHeight,
@@ -12,7 +12,7 @@ export function expandedPageTop({
   return pageTop + (clipHeight - calendarHeight);
 }
 
-/** Where the page's rows begin to show, below the list pills, while the calendar folds. */
+/** The top of the area in which the page's rows show, right below the list pills. It moves up as the calendar folds. */
 export function rowBandTop({
   expandedTop,
   collapse,

@@ -4,7 +4,7 @@ import { ROW_HEIGHT } from '../ui/uiConstants';
 
 export const ALL_CLEAR_ID = 'all-clear';
 export const ALL_CLEAR_KIND = 'allClear';
-/** The one row of a list that is taller than the others. */
+/** The height of the all-clear block. All other rows of a list are `ROW_HEIGHT` high. */
 export const ALL_CLEAR_HEIGHT = 2 * ROW_HEIGHT;
 export const ALL_CLEAR_PAD_TOP = 20;
 export const ALL_CLEAR_MARK_SIZE = 26;
@@ -15,9 +15,9 @@ export interface AllClearRow {
   completed: false;
   pinned: false;
   hint: string;
-  /** Identifies the entrance; 0 when none is armed. */
+  /** Identifies the run of the block's entrance animation; 0 when there is none. */
   token: number;
-  /** An armed entrance has not been played yet. */
+  /** Whether the entrance animation has yet to be played. */
   enters: boolean;
 }
 
@@ -42,19 +42,21 @@ export function viewTaskCounts(rows: readonly CountedRow[]): { done: number; ope
   return { done, open: tasks.length - done };
 }
 
-/** Whether the block stands below rows; with none left to show, the empty page draws it. */
+/**
+ * Whether the all-clear block stands below other rows. When no row is shown, the empty page shows the block instead.
+ */
 export function allClearStands(rows: readonly CountedRow[], { completedShown }: { completedShown: boolean }): boolean {
   return rows.some((row) => !row.completed) || (completedShown && rows.length > 0);
 }
 
-/** Whether the block's mark would lie in the visible band. */
+/** Whether the check mark of the all-clear block would be in view if the block stood at `place`. */
 export function allClearInSight(place: RowPlace | null | undefined): boolean {
   if (!place) return false;
   const top = place.top + ALL_CLEAR_PAD_TOP;
   return top >= place.bandTop && top + ALL_CLEAR_MARK_SIZE <= place.bandBottom;
 }
 
-/** The day's open tasks that the filtered list does not show but All would. */
+/** The number of open tasks that the day has in other lists. Lists that are hidden from "All" do not count. */
 export function openElsewhere(
   tasks: readonly DayTask[],
   { listId, hiddenListIds }: { listId: string; hiddenListIds: readonly string[] | ReadonlySet<string> },

@@ -50,10 +50,11 @@ export function deleteAttachmentWithUndo({ attachment, ...owner }: Owner & { att
   const snapshot = { ...attachment };
   if (draftId) store.dispatch(deleteDraftAttachment({ draftId, id }));
   else if (taskId) store.dispatch(deleteAttachment({ taskId, id }));
-  // Still shown: the delete was refused and the user told, as the task's list may only be viewed.
+  // If the attachment is still shown, the delete was refused: the user may only read the task, and was told so.
   if (isShown(store.getState(), owner, id)) return;
 
-  // An app in the background may be ended at any time, and the attachment would be back at the next start.
+  // Makes the delete final when the app goes to the background. The system may end the app there at any time, and the
+  // attachment would be back at the next start.
   const leaving = device().lifecycle.onChange((state) => {
     if (state === 'background') finishUndos();
   });
@@ -72,7 +73,10 @@ export function deleteAttachmentWithUndo({ attachment, ...owner }: Owner & { att
   });
 }
 
-/** Restores the attachment as its database row is by now. The draft may have become a task meanwhile. */
+/**
+ * Restores a deleted attachment from its current database row. If its draft has become a task, the attachment goes
+ * there.
+ */
 async function putBackAttachment(
   snapshot: AttachmentRecord,
   { draftId = null }: Pick<Owner, 'draftId'> = {},

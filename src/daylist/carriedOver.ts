@@ -48,7 +48,7 @@ export function trailingFillPath(pie: { size: number; inset?: number; fraction: 
 
 type MarkSettings = Partial<Pick<AppSettings, 'showTrailingDays' | 'highlightTrailing'>>;
 
-/** The number also shows whenever the checkbox fill does. */
+/** The badge with the number of days also shows when only the fill of the checkbox is switched on. */
 export function showsTrailingBadge(settings: MarkSettings): boolean {
   return !!(settings.showTrailingDays || settings.highlightTrailing);
 }
@@ -57,7 +57,7 @@ export function showsTrailingFill(settings: MarkSettings): boolean {
   return !!settings.highlightTrailing;
 }
 
-/** A mark is drawn while it is on, and after that until it has animated out. */
+/** Which marks for the days carried over are drawn: those that are switched on, and those that still animate out. */
 export interface TrailingMarks {
   badgeOn: boolean;
   fillOn: boolean;
@@ -69,7 +69,7 @@ export function initialTrailingMarks(badgeOn: boolean, fillOn: boolean): Trailin
   return { badgeOn: !!badgeOn, fillOn: !!fillOn, badgeLeaving: false, fillLeaving: false };
 }
 
-/** The same record when nothing changed. */
+/** Returns the same record when nothing has changed. */
 export function nextTrailingMarks(marks: TrailingMarks, badgeOn: boolean, fillOn: boolean): TrailingMarks {
   if (marks.badgeOn === badgeOn && marks.fillOn === fillOn) return marks;
   return {

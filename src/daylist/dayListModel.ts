@@ -23,20 +23,20 @@ export interface RowChip {
   n: number;
   /** The thumbnail's address. */
   u?: string;
-  /** Label and colour that stand in for a file. */
+  /** For a file without a thumbnail: the label and the colour of the tile that stands in for it. */
   fl?: string;
   fc?: string;
-  /** A video. */
+  /** Set for a video. */
   v?: Flag;
-  /** The upload is under way, or has failed. */
+  /** The state of the upload: "u" while it is under way, "f" when it has failed. */
   s?: 'u' | 'f';
 }
 
-/** Empty for a person whom the device does not know. */
+/** A person whom a task is assigned to. Empty for a person whom the device does not know. */
 export interface RowAvatar {
   /** The picture's address on the device. */
   u?: string;
-  /** The initial. */
+  /** The first letter of the person's name, shown while there is no picture. */
   i?: string;
 }
 
@@ -65,7 +65,7 @@ export interface RowFragment {
   /** Days carried over, and the share of the checkbox that they fill. */
   td?: number;
   tf?: number;
-  /** The text of the mark on a task that was planned for today. */
+  /** The text of the mark for a task that was planned for today on an earlier day. */
   pl?: string;
   ch?: RowChip;
   av?: RowAvatar[];
@@ -82,17 +82,17 @@ export interface RowFragment {
 
 export interface DayListModel {
   v: number;
-  /** The highest event number that the page has handled. */
+  /** The list numbers the events that it sends. This is the highest number that the page has handled. */
   ack?: number;
   /** The index of the last pinned row, which has the dividing line under it. */
   rule?: number;
   /** How to animate from the previous model. Without it, rows are updated in place. */
   transition?: 'swap' | 'arrival' | 'sync' | 'collapse' | 'expand';
-  /** With "swap", the one row that is animated in. */
+  /** With "swap", the id of the one row that is animated in. */
   enter?: string;
-  /** Rows that fold away, no longer among `rows`. */
+  /** The ids of rows that the view folds away in an animation. They are no longer among `rows`. */
   fold?: string[];
-  /** The scroll offset that shows the rows just revealed; the view goes there itself. */
+  /** The offset to which the view scrolls by itself, to show the completed rows that were just revealed. */
   reveal?: number;
   rows: RowFragment[];
 }
@@ -123,11 +123,11 @@ export interface ModelChange {
 export interface ModelOptions extends ModelChange {
   nowMs: number;
   isNew(id: string): boolean;
-  /** Returns the same array until something changes, also an empty one: the cache compares by identity. */
+  /** Returns the same array until the attachments change, even if it is empty: the cache compares by identity. */
   attachmentsOf(taskId: string): RowState['attachments'];
   thumbOf: RowState['thumbOf'];
   avatarOf: RowState['avatarOf'];
-  /** Grows whenever a thumbnail or an avatar has become known. */
+  /** Increases whenever a thumbnail or an avatar was loaded, so that rows which show one are formatted again. */
   mediaVersion?: number;
   onUnknownAssignee(): void;
 }
@@ -141,7 +141,7 @@ interface FragmentCacheEntry {
   attachments: RowState['attachments'];
   dueMs: number;
   ageKey: string;
-  /** The media version that the row was built with; −1 for a row that shows none. */
+  /** The media version that the row was built with; −1 for a row without thumbnail and avatars. */
   media: number;
   fragment: RowFragment;
   json: string;
@@ -202,7 +202,7 @@ export function buildRow(row: DayRow, env: RowEnv, options: ModelOptions): RowFr
 interface FormattedRow {
   fragment: RowFragment;
   json: string;
-  /** The instant at which the clock alone changes the row. */
+  /** When the row must be formatted again, as its reminder falls due or ages: epoch milliseconds, or Infinity. */
   wakeAtMs: number;
 }
 
@@ -232,7 +232,7 @@ export function formatRow(row: DayRow, env: RowEnv, options: ModelOptions): Form
   return { fragment, json, wakeAtMs };
 }
 
-/** The index of the last pinned row, for the dividing line under it; −1 when nothing follows it, or the toggle does. */
+/** The index of the last pinned row, which gets the dividing line; −1 when nothing or only the toggle follows it. */
 export function zoneRuleIndexFor(rows: readonly DayRow[]): number {
   const pinned = rows.filter((row) => !isCompletedToggle(row) && !row.completed && row.pinned).length;
   return !pinned || pinned >= rows.length || isCompletedToggle(rows[pinned]) ? -1 : pinned - 1;
@@ -253,8 +253,8 @@ function modelEnvelope(rows: readonly DayRow[], change: ModelChange): Omit<DayLi
 }
 
 /**
- * The model's text, and the instant at which some row changes by the clock alone. Only rows that changed are formatted;
- * the others keep their text, by which the view knows them.
+ * Returns the JSON for the list, and the time at which it has to be built again because a reminder falls due or ages.
+ * Rows that have not changed keep their serial number, by which the list recognises them.
  */
 export function buildDayListModel(
   rows: readonly DayRow[],

@@ -1,7 +1,7 @@
 import type { DayRow } from './dayRow';
 import type { Arrival, SyncArrival } from './rowArrivals';
 
-// How the list view gets from the model that it shows to the next one.
+// The transitions by which the list view gets from one model to the next.
 
 const TRANSITION_SWAP = 'swap';
 const TRANSITION_ARRIVAL = 'arrival';
@@ -20,16 +20,18 @@ const TRANSITIONS = [
 
 export interface ModelTransition {
   kind: (typeof TRANSITIONS)[number];
-  /** With a swap, the one row that is animated in. */
+  /** With a swap, the id of the one row that is animated in. */
   enter: string | null;
 }
 
-/** What two models are compared by; lists are compared by identity. */
+/**
+ * The parts of a page that are compared with the last model, to choose the animation. `rows` is compared by identity.
+ */
 export interface ModelFrame {
   rows: readonly DayRow[];
-  /** Day, filter, mode and sort: another key is another view. */
+  /** Day, filter, mode and sort in one text. When it changes, the list shows its new rows without animation. */
   viewKey: string;
-  /** The completed rows are open, on a page that hides them. */
+  /** Whether the user has opened the completed rows, on a page that hides them. */
   revealed: boolean;
 }
 
@@ -60,7 +62,7 @@ export function foldsFor(previous: Previous, next: ModelFrame, hiddenIds: Readon
   return previous.rows.map(({ id }) => id).filter((id) => hiddenIds.has(id) && !shown.has(id));
 }
 
-/** The row as the open edit has it: with the session's list and reminder. */
+/** The row with the list and the reminder that are chosen in the open edit. */
 export function editedRow(
   row: DayRow | null | undefined,
   listId: string | null | undefined,
@@ -71,7 +73,7 @@ export function editedRow(
   return row ?? null;
 }
 
-/** Returns the same array when the edited row is not in it. */
+/** Puts the edited row into `rows`. Returns the same array when that row is not in it. */
 export function withEditedRow(rows: readonly DayRow[], edited: DayRow | null): readonly DayRow[] {
   const index = edited ? rows.findIndex(({ id }) => id === edited.id) : -1;
   return edited && index >= 0 ? rows.with(index, edited) : rows;

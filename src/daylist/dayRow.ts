@@ -3,7 +3,7 @@ import type { RootState } from '../store/state';
 import type { AllClearRow } from './allClear';
 import type { CompletedToggleRow } from './hideCompleted';
 
-// The rows of a day page: stored records with their kind, and two marker rows.
+// The rows of a day page: stored records with their kind, the toggle for completed rows, and the all-clear block.
 
 export type TaggedTask = Task & { _kind: 'task' };
 export type TaggedNote = Note & { _kind: 'note'; completed: false };
@@ -47,7 +47,7 @@ function findInDays<Stored extends { id: string }, Row>(
   return undefined;
 }
 
-/** The row as it is stored now. A page may still show it as it was, or on the day where it was. */
+/** The row as it is in the store now. A page may still show an older version, or show it on a day that it has left. */
 export function findItemRow({ tasks, notes, bookmarks }: RootState, id: string): ItemRow | undefined {
   return (
     findInDays(tasks.tasks, id, tagTask) ??

@@ -5,16 +5,20 @@ import type { RowLook } from './rowLook';
 
 export type MovingStyle = ComponentProps<typeof Animated.View>['style'];
 
-/** What all rows of a list share: its look, the marks that are on, and styles that move in all rows at once. */
+/**
+ * What all rows of a list share: their look, which marks they show, and the animated styles that move in all of them.
+ */
 export interface RowSetting {
   look: RowLook;
-  /** The list is sorted by hand, or was a moment ago, so rows that may be moved show their handle. */
+  /**
+   * Whether rows that may be moved show their handle: the list is sorted by hand, or the handles are still sliding out.
+   */
   dragEnabled: boolean;
   trailingBadge: boolean;
   trailingFill: boolean;
   badgeStyle?: MovingStyle;
   fillStyle?: MovingStyle;
-  /** Set only while the handles fade to their faint look, which at rest needs no animated style. */
+  /** Set only while the handles fade from bright to faint. At rest they need no animated style. */
   handleStyle?: MovingStyle;
   /** Set only while the handles of tasks and notes slide in or out. */
   handleSlide?: MovingStyle;
@@ -25,6 +29,6 @@ export interface RowSetting {
 export interface FaceProps {
   row: RowFragment;
   setting: RowSetting;
-  /** The row is being edited, elsewhere on the screen. */
+  /** Whether the row is being edited, elsewhere on the screen. A pencil then marks it in the list. */
   editing: boolean;
 }

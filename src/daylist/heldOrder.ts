@@ -18,7 +18,7 @@ export function heldOrder(order: readonly string[], ids: readonly string[]): str
   return [...atTop, ...known.flatMap((id) => [id, ...(followers.get(id) ?? [])])];
 }
 
-/** Which of `ids` would pass over other rows on the way from the shown order to the next one. */
+/** Which of `ids` would have to pass over other rows to get from their place in `shown` to their place in `order`. */
 export function passingIds(
   ids: ReadonlySet<string>,
   shown: readonly string[],

@@ -10,7 +10,7 @@ import {
   withCompletedToggle,
 } from './hideCompleted';
 
-/** Lower case is open, upper case completed, "|" the toggle. */
+/** Each letter is a row: open in lower case, completed in upper case. "|" is the toggle. */
 const rowsOf = (text: string) =>
   [...text].map((id) =>
     id === '|'

@@ -28,7 +28,9 @@ export function isCompletedToggle(row: { _kind?: string } | null | undefined): r
   return row?._kind === COMPLETED_TOGGLE_KIND;
 }
 
-/** Leaves out completed rows, but not those that still animate out. Returns the same array when nothing is hidden. */
+/**
+ * Leaves out completed rows, except those that are still animating out. Returns the same array when nothing is hidden.
+ */
 export function applyHideCompleted<R extends Row>(
   rows: R[],
   { revealed, leavingIds }: { revealed: boolean; leavingIds: Ids },
@@ -40,8 +42,8 @@ export function applyHideCompleted<R extends Row>(
 }
 
 /**
- * The row that the toggle stands above; null for the end of the list. A toggle with a `heldAnchor` stays there, unless
- * an open row has come below it since.
+ * The id of the row right below the toggle; null when the toggle comes last. With a `heldAnchor`, the toggle stays
+ * above that row until an open row is added below it.
  */
 export function completedToggleAnchor(
   rows: readonly Row[],
@@ -65,7 +67,9 @@ export function withCompletedToggle<R extends Row, T extends Row>(
   return [...rows.slice(0, at), toggle, ...rows.slice(at)];
 }
 
-/** Moves the returning ids to their places in the home order: below the nearest id above that `isAnchor` accepts. */
+/**
+ * Moves each of the `returningIds` to where `homeOrder` has it: below the nearest id above it that `isAnchor` accepts.
+ */
 export function placeReturned(
   ids: readonly string[],
   returningIds: Ids,
@@ -99,13 +103,13 @@ function underToggle(ids: string[], toggleId: string, completedReturners: Ids): 
 export interface Landing {
   foldingIds: Ids;
   returningIds: Ids;
-  /** Returning rows that still wait in their old slots. */
+  /** Rows that will move to their sorted place, but still wait in their old slots. */
   waitingIds: Ids;
-  /** Where a fresh sort puts the day's rows. */
+  /** The ids of the day's rows in the order of a fresh sort. */
   homeOrder: readonly string[];
 }
 
-/** The ids of the rows once every returning row has landed and every folding one has gone. */
+/** The order of the rows once the `foldingIds` have gone and the `returningIds` are at their sorted places. */
 export function landedOrder(rows: readonly Row[], landing: Landing): string[] {
   const { foldingIds, returningIds, waitingIds, homeOrder } = landing;
   const staying = rows.filter(({ id }) => !foldingIds.has(id));
@@ -118,7 +122,7 @@ export function landedOrder(rows: readonly Row[], landing: Landing): string[] {
   return underToggle(landed, toggleId, new Set(completedReturners.map(({ id }) => id)));
 }
 
-/** Where to scroll to show the last revealed row, with the toggle still in view. Null when the page can stay. */
+/** Where to scroll to show the last revealed row, with the toggle still in view. Null when the page need not scroll. */
 export function expandScrollTarget(page: PageGeometry & { toggleSlot: number; lastSlot: number }): number | null {
   const { toggleSlot, lastSlot, rowHeight, offset } = page;
   if (toggleSlot < 0 || lastSlot <= toggleSlot) return null;

@@ -7,7 +7,7 @@ import { DRAG_HOLD_MS, LONG_PRESS_MS, TAP_MAX_MS, TAP_MAX_TRAVEL } from './rowMe
 /** How long to wait before trying again to lift a row that cannot be lifted yet. */
 const LIFT_AGAIN_MS = 50;
 
-/** A finger on a row. `row` describes it as it was when touched, as it may be moving. */
+/** A finger on a row. `row` describes the row at the moment when the finger came down, as the row may be moving. */
 export interface Press<Row> {
   row: Row;
   start: SurfaceTouch;
@@ -24,7 +24,7 @@ export interface FingerAnswers<Row extends { id: string }> {
   grab(press: Press<Row>): boolean;
   /** Called when a grabbed row was not lifted after all. */
   letGo?(): void;
-  /** False when the row cannot be lifted now, and "later" while others still move out of its way. */
+  /** Returns false when the row cannot be lifted. While other rows still move, "later" makes the caller try again. */
   lift(press: Press<Row>): boolean | 'later';
   dragTo(touch: SurfaceTouch): void;
   drop(): void;
@@ -53,7 +53,9 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
   let spent: Press<Row> | null = null;
   let isGrabbed = false;
   let isDragging = false;
-  /** What the finger has done while its row could not be lifted yet. The row catches up once it can. */
+  /**
+   * What the finger has done while its row could not be lifted yet. Once lifted, the row catches up with the finger.
+   */
   let ahead: { last: SurfaceTouch; isUp: boolean } | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -104,7 +106,8 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
 
   const fingers: ListFingers = {
     onDown(seen, seenParts) {
-      // While the page moves, a finger aims at where rows will come to rest. The parts under it belong to other rows.
+      // The day pages move while the calendar folds, and a finger aims at where a row will come to rest. So the touch
+      // counts there, and the parts that lie under the finger now are ignored.
       const way = dayPagesWaySV.get();
       const isAside = Math.abs(way) > NEAR_PLACE;
       const touch = isAside ? { ...seen, y: seen.y + way } : seen;
@@ -129,7 +132,7 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
     onMove(touch) {
       const press = presses.get(touch.finger);
       const isAway = !!press && isFar(touch, press.start);
-      // A busy page hears of touches late: the finger may have held long enough before the timer has run.
+      // On a busy page the timer runs late. If the finger had held long enough before it moved, the drag begins here.
       if (isAway && isGrabbed && !ahead && touch.time - press.start.time >= DRAG_HOLD_MS) {
         clearTimeout(timer);
         beginDrag(press);
@@ -154,10 +157,10 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
       if (!press || press === spent || isFar(touch, press.start)) return;
       const heldFor = touch.time - press.start.time;
       if (heldFor <= TAP_MAX_MS) answers.tap(press);
-      // A busy page can hear that the finger has lifted before its long-press timer has run.
+      // On a busy page, the finger may lift before the timer of a long press has run. It is a long press all the same.
       else if (wasWaiting && heldFor >= LONG_PRESS_MS) hold(press);
     },
-    // The system has cancelled the touch: a dragged row stays where it was brought.
+    // When the system cancels the touch, a dragged row is dropped where it is.
     onCancel() {
       if (isDragging) drop();
       if (ahead) ahead.isUp = true;

@@ -17,7 +17,7 @@ export function notePreviewText(title: string | null | undefined, body: string |
     .replaceAll('&nbsp;', ' ')
     .replaceAll('&lt;', '<')
     .replaceAll('&gt;', '>')
-    // Last, or a written "&lt;" would turn into a bracket.
+    // Decoded last: otherwise "&amp;lt;", which stands for the text "&lt;", would end up as "<".
     .replaceAll('&amp;', '&')
     .replace(/\s+/g, ' ')
     .trim();

@@ -13,7 +13,7 @@ function placedOnDay(task: Placed): string | null {
   return stamps.length ? toMarkingFormat(new Date(Math.max(...stamps))) : null;
 }
 
-/** An open task that was put on today's page on an earlier day, and not carried over to it. */
+/** Whether an open task was put on today's page on an earlier day, rather than carried over to it. */
 export function isPlannedForToday(task: Planned | null | undefined, todayDate: string): boolean {
   if (!task || task.completed || task.deletedAt || !DAY_KEY.test(todayDate)) return false;
   if (task.dateString !== todayDate || task.firstDueDate !== todayDate) return false;

@@ -3,7 +3,7 @@ import { Easing, type SharedValue, useSharedValue, withDelay, withSequence, with
 import type { FragmentKind } from './dayListModel';
 import { PRESS_TINT_IN_MS, PRESS_TINT_OUT_MS, TAP_MAX_MS, TOGGLE_PRESS_MS } from './rowMetrics';
 
-/** How a press shows: a tint that covers the row, or the dimmed toggle row. */
+/** How a pressed row is highlighted: a tint covers it or, if it is the toggle, it is dimmed. */
 export interface PressFeedback {
   pressTintSV: SharedValue<number>;
   pressedTopSV: SharedValue<number>;
@@ -14,7 +14,7 @@ const tintIn = { duration: PRESS_TINT_IN_MS, easing: Easing.in(Easing.quad) };
 const tintOut = { duration: PRESS_TINT_OUT_MS, easing: Easing.out(Easing.quad) };
 const togglePress = { duration: TOGGLE_PRESS_MS };
 
-/** Shows a press for as long as it may still become a tap. */
+/** Highlights a pressed row for as long as the press may still become a tap. */
 const shownWhileTap = (comes: { duration: number }, goes: { duration: number }) =>
   withSequence(withTiming(1, comes), withDelay(TAP_MAX_MS - comes.duration, withTiming(0, goes)));
 

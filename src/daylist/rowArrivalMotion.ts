@@ -4,7 +4,7 @@ import { ARRIVAL_RISE } from './rowMetrics';
 
 const FADE_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 
-/** Animates a new row into its slot. `rest` is the offset at which it stands there. */
+/** Animates a new row into its slot. `rest` is the value that `offset` has once the row is in place. */
 export function enterSlot(
   offset: SharedValue<number>,
   fade: SharedValue<number>,
@@ -15,7 +15,7 @@ export function enterSlot(
   fade.set(0);
   if (reduceMotion) {
     offset.set(rest);
-    // A fade moves nothing, so it plays with reduced motion, too.
+    // A fade moves nothing, so it plays even with reduced motion.
     fade.set(withTiming(1, SHORT_FADE));
     return;
   }

@@ -1,18 +1,20 @@
 import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
 import { ARRIVAL_BAND_SLACK } from './rowMetrics';
 
-// Rows that are arriving on the day pages, or leaving them, at this moment. The whole app has at most one arrival by
-// the user, one by a sync, and one group that leaves.
+// Rows that are being added to the day pages, or removed from them, at this moment. The whole app tracks at most one
+// row added by the user, one group added by a sync, and one group that a sync removes.
 
-/** How long the user's own arrival lasts. A sync's arrival lasts this much longer once its rows are on the screen. */
+/**
+ * How long a row added by the user counts as arriving. Rows from a sync do so for this long after they have been drawn.
+ */
 const ARRIVAL_WINDOW_MS = 350;
 const SYNC_ARRIVAL_MS = 2000;
-/** A fade-out that is never settled ends after this time. */
+/** Rows that fade out before a sync removes them are shown again after this time, if the sync has not ended by then. */
 const SYNC_LEAVE_MAX_MS = 2000;
 
 export interface Arrival {
   id: string;
-  /** The rows below slide to make room. */
+  /** Whether the rows below slide to make room. */
   slide: boolean;
   until: number;
 }
@@ -34,7 +36,7 @@ export function arrivalAt(now = Date.now()): Arrival | null {
   return arrival;
 }
 
-/** False when there is nothing to announce. */
+/** Tells the lists which rows a sync is about to add, change or remove. Returns false when there are none. */
 export function announceSyncArrival(ids: ReadonlySet<string> | null | undefined, now = Date.now()): boolean {
   if (!ids?.size) return false;
   const live = syncArrivalAt(now);
@@ -42,7 +44,7 @@ export function announceSyncArrival(ids: ReadonlySet<string> | null | undefined,
   return true;
 }
 
-/** Call when the rows of a sync are on the screen. Their arrival then ends after a short time. */
+/** Call when the rows of a sync have been drawn. They stop counting as arriving a short time later. */
 export function landSyncArrival(now = Date.now()): void {
   if (syncArrival) syncArrival = { ...syncArrival, until: Math.min(syncArrival.until, now + ARRIVAL_WINDOW_MS) };
 }
@@ -52,7 +54,7 @@ export function syncArrivalAt(now = Date.now()): SyncArrival | null {
   return syncArrival;
 }
 
-/** The store's slices of rows; one that could not be read is missing. */
+/** The parts of the store that hold rows. A part that could not be read is missing. */
 export interface RowSlices {
   tasks?: { tasks: DayBuckets<Task> };
   notes?: { notes: DayBuckets<Note> };
@@ -76,7 +78,7 @@ const CLOCKS = [
   'archivedUpdatedAt',
 ] as const;
 
-/** Whether all timestamps of two versions of a row are equal, so that no stamped field has changed. */
+/** Whether two versions of a row have the same timestamps, so that no field with a timestamp has changed. */
 export const hasSameClocks = (a: Partial<Task & Note>, b: Partial<Task & Note>): boolean =>
   CLOCKS.every((clock) => (a[clock] ?? null) === (b[clock] ?? null));
 
@@ -123,14 +125,17 @@ export interface LeavePlayer {
 
 interface Leave {
   ids: ReadonlySet<string>;
-  /** Ends the fade-out if `settle` is never called. */
+  /** A timer that shows the faded rows again if `settle` is never called. */
   watchdog: ReturnType<typeof setTimeout>;
 }
 
 let player: LeavePlayer | null = null;
 let leave: Leave | null = null;
 
-/** Registers how the list on the screen fades rows out. The returned function ends this, unless replaced already. */
+/**
+ * Registers how the list on the screen fades rows out. The returned function unregisters it, but not a list that has
+ * replaced it since.
+ */
 export function setSyncLeave(registered: LeavePlayer): () => void {
   player = registered;
   return () => {
@@ -138,7 +143,10 @@ export function setSyncLeave(registered: LeavePlayer): () => void {
   };
 }
 
-/** Fades out rows that a sync removes; null when none is in view. `settle` shows all rows but `kept` again. */
+/**
+ * Fades out the rows that a sync is about to remove; null when nothing fades. After the sync, call `settle`: it shows
+ * the rows again, except those in `kept`.
+ */
 export function playSyncLeave(
   removed: ReadonlySet<string> | null | undefined,
 ): { ms: number; settle(kept?: ReadonlySet<string>): void } | null {
@@ -194,7 +202,7 @@ export function arrivalScrollShift(lists: {
   const { before, after, offset, rowHeight, changed, maxOffset } = lists;
   if (!before.length || !after.length || !(rowHeight > 0)) return 0;
   const slots = new Map(after.map(({ id }, index) => [id, index]));
-  // Starts at the lowest row that begins above the visible band, and then tries those above it.
+  // Starts at the lowest row that begins above the visible part of the list, and then tries those above it.
   const lowest = Math.min(before.length - 1, Math.ceil((offset - ARRIVAL_BAND_SLACK) / rowHeight) - 1);
   for (let index = lowest; index >= 0; index--) {
     const { id } = before[index];

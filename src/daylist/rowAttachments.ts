@@ -14,9 +14,9 @@ const LISTING_PAUSE_MS = 300_000;
 const listedAt = new Map<string, number>();
 const views = new Set<() => void>();
 
-/** Fetches the attachments of the tasks in view, each task's at most every five minutes. */
+/** Fetches the attachments of these tasks. Skips a task whose attachments were fetched less than five minutes ago. */
 export function listRowAttachments(taskIds: readonly string[], now = Date.now()): void {
-  // Without an account nobody has any, and each request would open the keychain while the user swipes to a page.
+  // Without an account there is nothing to fetch, and each request would read the keychain during a swipe to a page.
   if (!getState().auth.isAuthenticated) return;
   for (const id of taskIds) {
     const last = listedAt.get(id);
@@ -28,7 +28,10 @@ export function listRowAttachments(taskIds: readonly string[], now = Date.now())
   }
 }
 
-/** Calls `list` now, and whenever attachments may have changed elsewhere. It fetches those of the tasks in view. */
+/**
+ * Calls `list` now, and again whenever attachments may have changed on other devices. `list` should fetch the
+ * attachments of the tasks in view. Returns a function that stops these calls.
+ */
 export function followRowAttachments(list: () => void): () => void {
   views.add(list);
   list();
@@ -41,13 +44,16 @@ export function retryRowAttachments(): void {
   for (const list of [...views]) list();
 }
 
-/** Call when files have changed elsewhere; without ids, those of any task. Tasks out of view are fetched once seen. */
+/**
+ * Call when attachments of these tasks have changed elsewhere; without ids, those of any task. They are fetched again
+ * now for tasks in view, and for others once they come into view.
+ */
 export function noteChangedFiles(taskIds: readonly string[] = [...listedAt.keys()]): void {
   for (const id of taskIds) listedAt.delete(id);
   retryRowAttachments();
 }
 
-/** Call on sign-out, as the next account may have the same tasks. */
+/** Call on sign-out. The next account may have the same tasks, and their attachments must then be fetched at once. */
 export function forgetListedRows(): void {
   listedAt.clear();
 }

@@ -11,12 +11,12 @@ export interface PageInsets {
 }
 
 interface LiveDrag {
-  /** The row's top in the viewport, and the finger's place, when the row was lifted. */
+  /** The row's top in the viewport and the finger's y position, both from the moment when the row was lifted. */
   top: number;
   startY: number;
   fingerDeltaY: number;
   zoneSetback: ZoneSetback;
-  /** The offset that auto-scrolling has reached; the view's own may be rounded. */
+  /** The exact offset that auto-scrolling has reached. The scroll view may round its own, and lose small steps. */
   offset: number;
   lastFrame: number;
 }
@@ -43,7 +43,7 @@ export function createRowDrag(stage: RowStage, surface: () => Surface | null, in
     return measured;
   };
 
-  /** Moves the row to the finger, but never under the chrome. */
+  /** Moves the row with the finger, but never under the controls at the page's top and bottom. */
   function follow(): void {
     const scroll = scrollNow();
     if (!drag) return;

@@ -11,17 +11,17 @@ const SCROLL_DOWN = 1;
 export interface VisibleBand {
   scrollY: number;
   viewport: number;
-  /** The height that the chrome covers at the bottom. */
+  /** How much of the viewport's bottom is covered by other controls. */
   bottomInset: number;
 }
 
 export interface ScrollIntent {
   dir: -1 | 0 | 1;
-  /** How deep the row stands in the scroll zone, 0 to 1 in tenths. */
+  /** How far the row has entered the scroll zone at an edge, 0 to 1, rounded to tenths. */
   depth: number;
 }
 
-/** By how much the scroll zones are narrowed, because the row was lifted inside or close to them. */
+/** By how much the scroll zones at the edges are narrowed, because the row was lifted inside or close to them. */
 export interface ZoneSetback {
   up: number;
   down: number;
@@ -30,13 +30,13 @@ export interface ZoneSetback {
 interface LiftedRow {
   top: number;
   rowHeight: number;
-  /** The height that the chrome covers at the top. */
+  /** How much of the viewport's top is covered by other controls. */
   bandTop: number;
   viewport: number;
   bottomInset: number;
 }
 
-/** Where in the viewport a lifted row is drawn: never over the header, never under the bottom chrome. */
+/** Where in the viewport a lifted row is drawn. It never lies under the controls at the top and the bottom. */
 export function liftedRowTop({ top, rowHeight, bandTop, viewport, bottomInset }: LiftedRow): number {
   'worklet';
   const lowest = Math.max(bandTop, viewport - bottomInset - rowHeight);
@@ -64,10 +64,10 @@ interface DragTarget {
   anchor: number;
   pinned: boolean;
   pinnedCount: number;
-  /** Rows ahead of the completed ones, the pinned ones among them. */
+  /** The number of rows above the completed ones, pinned rows included. */
   incompleteCount: number;
   itemCount: number;
-  /** A row that none may be dragged past; −1 without one. */
+  /** The index of a row past which no row may be dragged; −1 when there is none. */
   fixedSlot?: number;
 }
 
@@ -94,7 +94,10 @@ const zoneDepth = (rowHeight: number) => {
   return rowHeight * AUTO_SCROLL_ZONE_ROWS;
 };
 
-/** Leave out `held` when the row is lifted. After that, a setback only ends: once the row is well clear of the zone. */
+/**
+ * Call without `held` when the row is lifted. Near an edge this narrows the scroll zone, so that the page does not
+ * scroll at once. Later calls restore a zone to its full size once the row is well clear of it.
+ */
 export function autoScrollSetback(
   rowTop: number,
   rowHeight: number,
@@ -144,9 +147,8 @@ type ZonedRow = Pick<RowFragment, 'k' | 'c' | 'p'>;
 const zoneOf = (row: ZonedRow) => (row.c ? 'completed' : row.p ? 'pinned' : 'open');
 
 /**
- * The slots that a row may be dragged to: from the first to the last row of its own zone, never past the row that folds
- * the completed ones away. It looks at every row, since completed rows may still stand among open ones and do not
- * divide them.
+ * The slots that a row may be dragged to: from the first to the last row of its own zone, never past the toggle. All
+ * rows are searched, as a row that was just completed may still stand between two open ones.
  */
 export function dropRange(rows: readonly ZonedRow[], from: number): { first: number; last: number } {
   const zone = zoneOf(rows[from] as ZonedRow);

@@ -11,7 +11,7 @@ export interface RowEnvInputs {
   t: RowEnv['t'];
   language: string;
   todayDate: string;
-  /** A new time zone needs a new environment, as rows show times of day. */
+  /** Not read by the environment, but a new time zone must lead to a new one, as rows show times of day. */
   timeZone: string;
   theme: Theme;
   lists: RootState['lists']['lists'];
@@ -49,7 +49,10 @@ function makeRowEnv(inputs: RowEnvInputs): RowEnv {
 
 let last: { inputs: RowEnvInputs; env: RowEnv } | null = null;
 
-/** One environment for all pages. They share the cached rows, which each new environment makes obsolete. */
+/**
+ * Returns the same environment to all pages until an input changes. The pages share the cached rows, and a new
+ * environment makes all of these obsolete.
+ */
 export function rowEnvFor(inputs: RowEnvInputs): RowEnv {
   const names = Object.keys(inputs) as Array<keyof RowEnvInputs>;
   if (!last || names.some((name) => last?.inputs[name] !== inputs[name])) last = { inputs, env: makeRowEnv(inputs) };

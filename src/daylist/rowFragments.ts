@@ -18,7 +18,7 @@ import { findLinks } from './textLinks';
 
 // How each kind of row becomes the record (`RowFragment`) that the list draws.
 
-/** The same in every language. */
+/** Not translated: this text is the same in every language. */
 const EMPTY_NOTE_TEXT = 'Empty note';
 
 /** What all rows of a model share. When it is replaced, every row is formatted again. */
@@ -29,9 +29,9 @@ export interface RowEnv {
   colorOf(listId: string | null | undefined): string | null;
   isViewer(row: ItemRow): boolean;
   canReorder(row: ItemRow): boolean;
-  /** The ink of the new-row dot for a list's colour. */
+  /** The colour of the dot that marks a new row, from the colour of its list. */
   dotInkOf(color: string | null): string;
-  /** An empty string when the time cannot be read. */
+  /** Returns an empty string when the time cannot be read. */
   formatTime(time: string): string;
   userOf(userId: string): ResolvedUser | null;
 }
@@ -43,7 +43,7 @@ export interface RowState {
   /** How long ago the reminder fell due; null while it is ahead. */
   age: ElapsedAge | null;
   thumbOf(taskId: string, attachment: AttachmentRecord): string | null;
-  /** The picture on the device; null while it is not there. */
+  /** The local address of a person's picture; null until the picture has been downloaded. */
   avatarOf(avatarUrl: string): string | null;
   onUnknownAssignee(): void;
 }

@@ -7,9 +7,9 @@ export interface PageGeometry {
   headerOffset: number;
   /** The scroll offset. */
   offset: number;
-  /** The height of the list's window. */
+  /** The height of the scroll view. */
   viewport: number;
-  /** The height of the chrome that covers its bottom. */
+  /** How much of the scroll view's bottom is covered by other controls. */
   bottomInset: number;
 }
 
@@ -30,7 +30,7 @@ export interface Rect {
   height: number;
 }
 
-/** The scroll offset that brings a row into the visible band, or null when it already lies in it. */
+/** The scroll offset that brings a row fully into view, or null when the row already is. */
 export function revealOffsetFor(row: PageRow): number | null {
   'worklet';
   const { index, rowHeight, headerOffset, offset, viewport, bottomInset } = row;
@@ -43,7 +43,7 @@ export function revealOffsetFor(row: PageRow): number | null {
   return null;
 }
 
-/** Where a row and the visible band stand in the list's own window. */
+/** Where a row and the uncovered part of the page lie, measured from the top of the scroll view. */
 export function rowOnPage(row: PageRow): RowOnPage | null {
   'worklet';
   const { index, rowHeight, headerOffset, offset, viewport, bottomInset } = row;
@@ -55,7 +55,7 @@ export function rowOnPage(row: PageRow): RowOnPage | null {
   };
 }
 
-/** Where a thumbnail that was measured at a tap stands now; null once it has left the visible band. */
+/** Where a thumbnail is now that was measured when it was tapped; null once the list has moved it out of view. */
 export function rowThumbRect(thumb: {
   tapRect: Rect | null | undefined;
   tapRowTop: number | null | undefined;
@@ -69,7 +69,7 @@ export function rowThumbRect(thumb: {
   return { ...tapRect, y: tapRect.y + row.top - tapRowTop };
 }
 
-/** The offset that shows a row at a share of the window's height: 0 at its top, 1 at its bottom. */
+/** The scroll offset that brings a row into view: to the top for a `viewPosition` of 0, to the bottom for 1. */
 export function scrollOffsetForIndex(
   row: Omit<PageRow, 'offset' | 'bottomInset'> & { viewPosition?: number },
 ): number | null {

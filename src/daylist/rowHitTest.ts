@@ -1,14 +1,14 @@
 // What a touch on a day list hits. Lengths are points: x from the page's left edge, y from the top of the first row.
 
-/** Between each page edge and a task's rounded surface. */
+/** The distance from each page edge to a task's rounded surface. */
 export const ROW_SURFACE_MARGIN = 10;
-/** From the page edge to the content, the border not counted. */
+/** The distance from the page edge to a row's content, without the row's border. */
 export const ROW_CONTENT_INSET = 20;
 export const ROW_BORDER_WIDTH = 1;
 const CHECKBOX_HIT_SLOP = 9;
 export const DRAG_HANDLE_SIZE = 44;
 export const DRAG_HANDLE_EDGE_INSET = 9;
-/** Along the page's right edge: only here a drag may begin. */
+/** The width of the strip along the page's right edge in which a drag can begin. */
 export const DRAG_HANDLE_STRIP_WIDTH = DRAG_HANDLE_SIZE + DRAG_HANDLE_EDGE_INSET;
 export const BOOKMARK_LABEL_SLOP_X = 8;
 export const BOOKMARK_LABEL_SLOP_Y = 12;

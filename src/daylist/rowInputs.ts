@@ -19,18 +19,18 @@ import { rowPaletteFor } from './rowPalette';
 import type { RowRange } from './rowWindow';
 import type { RowSettingInputs } from './useRowSetting';
 
-// What a list of rows reads from the app, whichever way it draws them.
+// What both kinds of day list, the native view and the recycling list, read from the app.
 
-/** Used until the list reports which rows are in view. */
+/** The rows that are taken to be in view until the list reports the real ones. */
 const FIRST_RANGE: RowRange = { first: 0, last: 12 };
 /** Attachments are fetched for this many more rows above and below those in view. */
 const LISTING_MARGIN = 4;
 
-/** What the rows of every page are formatted with. */
+/** The environment with which the rows of all pages are formatted: language, day, theme, lists and rights. */
 export function useRowEnv(): RowEnv {
   const { i18n } = useTranslation();
   return rowEnvFor({
-    // The hook's own `t` is another function on every page, and each would need its own environment.
+    // `useTranslation` returns another `t` on every page. With it, each page would need an environment of its own.
     t: i18n.t as RowEnv['t'],
     language: i18n.language,
     todayDate: useSelector((state: RootState) => state.app.todayDate),
@@ -53,7 +53,9 @@ export function useLookInputs(dragEnabled: boolean): Omit<RowSettingInputs, 'act
   };
 }
 
-/** Fetches the attachments of the rows in view. The list calls the returned function whenever these change. */
+/**
+ * Fetches the attachments of the tasks in view. The list calls the returned function when other rows come into view.
+ */
 export function useAttachmentsInView(rows: readonly DayRow[], isActive: boolean): (range: RowRange) => void {
   const range = useRef(FIRST_RANGE);
   const latest = useRef(rows);
@@ -67,7 +69,7 @@ export function useAttachmentsInView(rows: readonly DayRow[], isActive: boolean)
     latest.current = rows;
     listInView();
   }, [listInView, rows]);
-  // Pages beside the shown one fetch again once they are shown.
+  // Only the shown page follows changes made elsewhere. The pages beside it fetch again once they are shown.
   useEffect(() => (isActive ? followRowAttachments(listInView) : undefined), [listInView, isActive]);
 
   const [onVisibleRange] = useState(() => (next: RowRange) => {

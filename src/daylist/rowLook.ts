@@ -43,7 +43,7 @@ export const ROW_SURFACE: ViewStyle = {
   height: ROW_HEIGHT,
   borderRadius: ROW_HEIGHT / 2,
 };
-/** The ground of a lifted row, which hides the rows below. Callers add the page's colour. */
+/** The opaque background of a lifted row, which hides the rows below it. Callers add the page's colour. */
 export const LIFTED_GROUND: ViewStyle = {
   ...ROW_SURFACE,
   boxShadow: `0 0 ${m.DRAG_LIFT_SHADOW_RADIUS}px rgba(0,0,0,${m.DRAG_LIFT_SHADOW_OPACITY})`,

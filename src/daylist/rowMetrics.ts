@@ -13,9 +13,9 @@ import { DRAG_HANDLE_EDGE_INSET, DRAG_HANDLE_SIZE, ROW_BORDER_WIDTH, ROW_CONTENT
 export const CHECKBOX_GAP = 14;
 export const CHECKBOX_STROKE = 2.5;
 export const CHECKBOX_PINNED_STROKE = 6.5;
-/** @offered The dashes of a read-only task's ring. */
+/** @offered The dash setting for the dashed ring of a task that the user may only read. */
 export const CHECKBOX_DASH_STROKES = 3;
-/** The side of the box in which the check mark is drawn. */
+/** The side of the square view box in which the check mark is drawn. */
 export const CHECK_VIEWBOX = 28;
 /** The space between the ring and the fill for days carried over. */
 export const TRAILING_FILL_GAP = 1.5;
@@ -23,7 +23,7 @@ export const EDIT_ICON_SIZE = 20;
 export const NOTE_DOT_SIZE = 10;
 export const NOTE_DOT_PINNED_SIZE = 20;
 export const NOTE_ICON_SIZE = 20;
-/** A note without a list colour, or an archived one. */
+/** The opacity of a note's icon when the note is archived, or when its list has no colour. */
 export const NOTE_DIM_OPACITY = 0.7;
 export const TITLE_FONT_SIZE = 15;
 export const TITLE_MAX_LINES = 2;
@@ -45,7 +45,7 @@ export const CHIP_SIZE = 28;
 export const CHIP_RADIUS = 6;
 export const CHIP_LABEL_FONT_SIZE = 11;
 export const CHIP_LABEL_LONG_FONT_SIZE = 8;
-/** From this many characters on the label takes the small size. */
+/** Labels of at least this many characters use the small font size. */
 export const CHIP_LABEL_LONG_AT = 4;
 export const CHIP_LABEL_TRACKING = 0.4;
 export const CHIP_BADGE_HEIGHT = 16;
@@ -74,14 +74,14 @@ export const AVATAR_OVERFLOW_FONT_SIZE = 12;
 
 // Handle, bookmarks, completed toggle, new-row dot and zone rule
 
-/** @offered For a handle that is drawn as an image. */
+/** @offered The size of the drag handle's icon, for a handle that is drawn as an image. */
 export const DRAG_HANDLE_ICON_SIZE = 18;
 export const DIVIDER_HANDLE_EDGE_INSET = 8;
 export const DIVIDER_FONT_SIZE = 12;
 export const DIVIDER_TRACKING = 0.6;
 export const DIVIDER_GAP = 10;
 export const DIVIDER_LABEL_MAX_SHARE = 0.6;
-/** The line ends this much earlier where a handle shows. */
+/** Where a bookmark shows a drag handle, its line ends this much earlier. */
 export const DIVIDER_LINE_HANDLE_INSET = 38;
 export const DIVIDER_PENCIL_SIZE = 12;
 export const DIVIDER_PENCIL_GAP = 6;
@@ -112,11 +112,14 @@ export const HANDLE_FADE_MS = 800;
 
 export const SWEEP_DURATION_MS = 620;
 export const SWEEP_DELAY_MS = 20;
-/** The band's width in row widths. */
+/** The width of the coloured band that crosses a completed row, as a multiple of the row's width. */
 export const SWEEP_BAND_SCALE = 1.6;
 export const SWEEP_FADE_START = 0.62;
 const STRIKE_DRAW_SHARE = 0.62;
-/** From the band's trailing to its leading edge: position across the band, and share of the colour's peak opacity. */
+/**
+ * The gradient of the band that crosses a completed row, from its trailing to its leading edge. `share` is a part of
+ * the colour's peak opacity.
+ */
 export const SWEEP_STOPS: ReadonlyArray<readonly [position: number, share: number]> = [
   [0, 0],
   [0.3, 0.25],
@@ -130,7 +133,7 @@ export const SWEEP_STOPS: ReadonlyArray<readonly [position: number, share: numbe
 
 export const ARRIVAL_RISE = 12;
 export const LEAVE_FADE_MS = 150;
-/** A row counts as above the view when its top lies more than this above it. */
+/** A row counts as above the view only if its top lies more than this far above the view's top edge. */
 export const ARRIVAL_BAND_SLACK = 1;
 
 // Fold of completed rows
@@ -138,10 +141,10 @@ export const ARRIVAL_BAND_SLACK = 1;
 const FOLD_HOLD_EXTRA_MS = 80;
 export const FOLD_FADE_MS = 220;
 export const FOLD_GAP_MS = 300;
-/** A fold and two more frames, so that its last frame has been painted. */
+/** How long to wait for a fold to end: its duration and two more frames, so that its last frame has been painted. */
 export const FOLD_MS = FOLD_GAP_MS + 34;
 export const FOLD_SCALE = 0.92;
-/** The row is gone before the fold's end: its opacity at progress p is 1 − 1.4 p. */
+/** How fast a folding row fades. At progress p its opacity is 1 − 1.4 p, so the row is gone before the fold ends. */
 export const FOLD_FADE_RATE = 1.4;
 
 // Drag
@@ -154,7 +157,7 @@ export const DRAG_LIFT_SHADOW_RADIUS = 8;
 /** @offered The span of recent finger movement over which a drag's speed is measured. */
 export const DRAG_VELOCITY_WINDOW_MS = 100;
 export const AUTO_SCROLL_ZONE_ROWS = 1.5;
-/** The time to scroll through the whole list, with the row at full depth in the edge zone. */
+/** The time in which auto-scrolling crosses the whole list while the dragged row is right at the edge of the view. */
 export const AUTO_SCROLL_MS = 1500;
 export const AUTO_SCROLL_MIN_DEPTH = 0.1;
 export const AUTO_SCROLL_PUSH = 10;
@@ -176,12 +179,12 @@ export function contentLeft(): number {
   return ROW_CONTENT_INSET + ROW_BORDER_WIDTH;
 }
 
-/** @offered Where a task's or a note's text begins. */
+/** @offered The x position at which the text of a task or a note begins. */
 export function titleLeft(): number {
   return contentLeft() + CHECKBOX_SIZE + CHECKBOX_GAP;
 }
 
-/** @offered Where the handle's box begins; a bookmark's stands a little nearer to the edge. */
+/** @offered The x position of a drag handle's box. A bookmark's handle stands a little nearer to the row's edge. */
 export function handleLeft(rowWidth: number, divider = false): number {
   return rowWidth - (divider ? DIVIDER_HANDLE_EDGE_INSET : DRAG_HANDLE_EDGE_INSET) - DRAG_HANDLE_SIZE;
 }
@@ -194,7 +197,7 @@ export function rowFontScale(scale: number): number {
   return scale > 0 ? Math.min(scale, MAX_FONT_MULTIPLIER) : 1;
 }
 
-/** The strike is drawn when the sweep's band begins to fade. */
+/** How long it takes to draw the strike-through of a completed title. */
 export function strikeDrawMs(): number {
   return SWEEP_DELAY_MS + SWEEP_DURATION_MS * STRIKE_DRAW_SHARE;
 }
@@ -235,7 +238,7 @@ export function flashStrength(t: number, pulses: number): number {
   return start + (1 - start) * eased;
 }
 
-/** Points per second; `range` is the whole scrollable length. */
+/** The speed of auto-scrolling, in points per second. `range` is the largest scroll offset. */
 export function autoScrollSpeed(depth: number, range: number): number {
   'worklet';
   return range > 0 ? (range * Math.max(AUTO_SCROLL_MIN_DEPTH, depth)) / (AUTO_SCROLL_MS / 1000) : 0;

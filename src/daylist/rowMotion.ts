@@ -23,9 +23,9 @@ import {
   LEAVE_FADE_MS,
 } from './rowMetrics';
 
-/** Where a row stands and how it shows. Every row has its own for as long as it is drawn. */
+/** The animated values of a row: its position and its look. They last for as long as the list draws the row. */
 export interface RowMotion {
-  /** Its top, from the top of the first slot. */
+  /** The row's top, measured from the top of the first slot. */
   y: SharedValue<number>;
   /** The row's opacity. Values below 0 count as 0. */
   shown: SharedValue<number>;
@@ -53,7 +53,7 @@ export function rowMotionStyle({ y, shown, scale }: RowMotion) {
   return { top: y.get(), opacity: Math.max(0, shown.get()), transform: size === 1 ? [] : [{ scale: size }] };
 }
 
-/** Fades run with reduced motion, too: they move nothing, and still show what has changed. */
+/** Fades run even with reduced motion: they move nothing, and still show what has changed. */
 const fadeTo = (opacity: number, duration: number, reduceMotion: boolean) =>
   withTiming(opacity, { duration: reduceMotion ? SHORT_FADE.duration : duration, reduceMotion: ReduceMotion.Never });
 
@@ -63,7 +63,7 @@ export function standAt(motion: RowMotion, slot: number): void {
   motion.scale.set(1);
 }
 
-/** How known rows get to their new slots; "still" is at once. */
+/** How rows that are already in the list get to their new slots. "still" means without animation. */
 export type Travel = 'still' | 'close' | 'settle' | 'drag';
 
 export function travelTo({ y }: RowMotion, slot: number, travel: Travel): void {
@@ -73,7 +73,7 @@ export function travelTo({ y }: RowMotion, slot: number, travel: Travel): void {
   else y.set(withSpring(top, travel === 'drag' ? DRAG_SPRING : SPRING_SETTLE));
 }
 
-/** How new rows come in. */
+/** How new rows appear in the list. "still" means without animation. */
 export type Entrance = 'still' | 'fade' | 'rise';
 
 export function enterAt(motion: RowMotion, slot: number, entrance: Entrance, reduceMotion: boolean): void {
@@ -84,14 +84,14 @@ export function enterAt(motion: RowMotion, slot: number, entrance: Entrance, red
   motion.shown.set(fadeTo(1, FOLD_GAP_MS, reduceMotion));
 }
 
-/** For a leaving row that stays after all. It fades back in from its present opacity. */
+/** Keeps a row that was already animating out. It fades back in from its present opacity. */
 export function comeBack(motion: RowMotion, slot: number, travel: Travel, reduceMotion: boolean): void {
   travelTo(motion, slot, reduceMotion ? 'still' : travel);
   motion.shown.set(fadeTo(1, LEAVE_FADE_MS, reduceMotion));
   motion.scale.set(withTiming(1, { duration: LEAVE_FADE_MS }));
 }
 
-/** Takes the row to another place without passing over the ones between: it folds here and appears there. */
+/** Moves the row to another slot, but not across the rows between: it folds away, and then appears in the new slot. */
 export function moveUnseen(motion: RowMotion, slot: number, reduceMotion: boolean): void {
   if (reduceMotion) {
     enterAt(motion, slot, 'fade', true);
@@ -117,7 +117,7 @@ export function leave({ shown, scale }: RowMotion, exit: Exit, reduceMotion: boo
   }
 }
 
-/** The style of a row that has come this far in its exit, 0 to 1. From 0.72 on it is invisible. */
+/** The style of a row that is animating out, at a `progress` of 0 to 1. From 0.72 on the row is invisible. */
 export function exitCellStyle(offsetY: number, progress: number) {
   'worklet';
   return {

@@ -2,7 +2,7 @@ import { withAlpha } from '../ui/colorContrast';
 import type { Theme } from '../ui/colorThemes';
 import { ROW_PRESS_TINT_DARK, ROW_PRESS_TINT_LIGHT } from './rowPressTint';
 
-// Every colour that a row is painted with, and those that are the same whatever the theme.
+// All colours of a row: those that come from the theme, and those that are the same in every theme.
 
 const DONE_TITLE_INK_LIGHT = 'rgba(22,22,26,0.4)';
 const DONE_TITLE_INK_DARK = 'rgba(255,255,255,0.4)';
@@ -16,7 +16,7 @@ export const SWEEP_PEAK_DARK = 0.42;
 /** The opacity of a row's flash. */
 const ROW_HIGHLIGHT_STRENGTH = 0.15;
 
-/** The props by which the list views take their colours, in order. */
+/** The props through which the list views get their colours. */
 const ROW_PALETTE_PROPS = [
   'inkColor',
   'doneInkColor',

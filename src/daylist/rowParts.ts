@@ -1,11 +1,11 @@
-// Native ids for the parts of a row that handle taps themselves, by which a touch is traced back to its row and part.
-// Links have ids from textLinks.
+// Native ids for the parts of a row that handle taps themselves. From such an id, a touch finds its row and part. The
+// ids of links are made in textLinks.
 
 export type RowPart = 'row' | 'check' | 'chip' | 'label';
 
 const PREFIX = 'tolvo-';
 
-/** Empty for a copy of a row, whose id is empty: no touch may lead to it or its parts. */
+/** Returns an empty id for a copy of a row, whose own id is empty, so that no touch leads to the copy. */
 export function rowPartId(part: RowPart, rowId: string): string {
   return rowId && `${PREFIX}${part}:${rowId}`;
 }

@@ -42,7 +42,7 @@ test('a task shows what the user asked for until the page has answered', () => {
   expect(shown()).toBe('a✓ b c');
   expect(stage.find('b')?.row.t).toBe('renamed');
 
-  // Refused: the row is as it was.
+  // The page has refused the change: the row shows its old state again.
   stage.take(model([a, b, c], { ack: seq }));
   expect(shown()).toBe('a b c');
 });
@@ -130,7 +130,7 @@ test('a dropped row stays where it was dropped until the page has answered', () 
   stage.dragTo(125);
   expect(shown()).toBe('b c a');
 
-  // What arrives meanwhile changes contents, not places.
+  // A model that arrives during a drag changes the contents of the rows, but not their places.
   stage.take(model([a, b, c, task('d')]));
   expect(shown()).toBe('b c a');
   const drop = stage.drop();

@@ -26,7 +26,7 @@ import { Strikes } from './strikes';
 /** A row as the list shows it, which runs ahead of the model or lags behind it for a moment. */
 export interface DrawnRow {
   row: RowFragment;
-  /** The state that the user has asked for, which the page may not have confirmed yet. */
+  /** Whether the row shows as completed. The page may not have confirmed the user's tap yet. */
   completed: boolean;
   slot: number;
   /** The slot that the row comes from. Until its move has ended, the row may be seen at either slot. */
@@ -37,9 +37,9 @@ export interface DrawnRow {
 
 export interface Stage {
   rows: readonly DrawnRow[];
-  /** The last pinned row, which has the dividing line under it. */
+  /** The id of the last pinned row, which has the dividing line under it. */
   ruledId: string | null;
-  /** The row under the dragging finger, also while it lands. */
+  /** The id of the row that is being dragged. It stays set until the dropped row has landed. */
   liftedId: string | null;
 }
 
@@ -69,7 +69,7 @@ const NO_ROWS: ReadonlySet<string> = new Set();
 
 export interface TouchedRow {
   drawn: DrawnRow;
-  /** The row's top, or where that was when the finger was aimed. */
+  /** The row's top or, if the row has just moved away from under the finger, its top before that. */
   top: number;
   hasMoved: boolean;
 }
@@ -86,11 +86,11 @@ interface Drag {
  */
 export class RowStage {
   readonly height: SharedValue<number> = makeMutable(0);
-  /** How far the content below the list is from its final place. */
+  /** While the list grows, this is how far the content below it still has to slide. */
   below: SharedValue<number> = makeMutable(0);
   stage: Stage = { rows: [], ruledId: null, liftedId: null };
   reduceMotion = false;
-  /** A page out of view takes every change at once. */
+  /** A page that is out of view applies every change without animation. */
   isActive = true;
   /** The slots that the list renders. Rows outside them move without animation. */
   drawnRange: RowRange = { first: 0, last: Number.POSITIVE_INFINITY };
@@ -118,7 +118,7 @@ export class RowStage {
   };
   read = (): Stage => this.stage;
 
-  /** Returns how many rows are new or changed. */
+  /** Applies the page's next model. Returns how many rows are new or changed. */
   take(model: DayListModel): number {
     let changed = 0;
     const rows = new Map<string, RowFragment>();
@@ -177,7 +177,10 @@ export class RowStage {
     this.show({ rows });
   }
 
-  /** A row that the page has hidden stays as the user left it until it folds; a deleted one fades at once. */
+  /**
+   * A row that the newest model no longer has: if it was just ticked, it stays until its strike-through is drawn.
+   * Otherwise it fades out at once.
+   */
   private refreshGone(drawn: DrawnRow): DrawnRow {
     const { row, isLeaving } = drawn;
     if (this.drag || isLeaving || row.k === 'toggle' || this.strikes.ids.has(row.id)) return drawn;
@@ -219,7 +222,8 @@ export class RowStage {
       if (travel === 'still') standAt(motion, slot);
       else if (goingHome.has(id)) moveUnseen(motion, slot, reduceMotion);
       else if (known.slot !== slot || scrolled) {
-        // The row may still be moving from an earlier slot.
+        // Only a row that is rendered at its old or its new slot is animated. While a row is still moving, the slot
+        // before its old one counts as well.
         const isDrawn = isInWindow(known, this.drawnRange) || isInWindow({ slot, from: slot }, this.drawnRange);
         travelTo(motion, slot, isDrawn && !reduceMotion ? travel : 'still');
       }
@@ -228,7 +232,8 @@ export class RowStage {
 
     const leaving = exit ? [...before.values()] : [];
     for (const { row, slot, isLeaving } of leaving) if (!isLeaving) tops.set(row.id, slot * ROW_HEIGHT);
-    // If the page has scrolled along, the rows have not moved away from under the finger.
+    // Remembers the old places, for touches that were aimed at them. If the page has scrolled along, the rows have not
+    // moved on the screen.
     if (tops.size && travel !== 'still' && !scrolled) this.stood.remember(tops);
     for (const drawn of leaving) if (!drawn.isLeaving) leave(drawn.motion, exit as Exit, reduceMotion);
     this.setHeight(height, travel === 'close' && !reduceMotion);
@@ -243,7 +248,7 @@ export class RowStage {
 
   /** Scroll anchoring: rows in view stay in place on the screen while others come or go above them. */
   private scrollAlong(height: number): number {
-    // Grows the list first: near its end, the page could not scroll far enough otherwise.
+    // Grows the list before it scrolls: near its end, the page could otherwise not scroll far enough.
     if (height > this.height.get()) this.height.set(height);
     const { rows } = this.stage;
     const standing = rows.filter(({ isLeaving }) => !isLeaving).map(({ row }) => row);
@@ -252,10 +257,13 @@ export class RowStage {
     return distance;
   }
 
-  /** Takes out the rows that have left. */
+  /** Removes the rows that have animated out. */
   private sweep = () => this.show({ rows: this.stage.rows.filter(({ isLeaving }) => !isLeaving) });
 
-  /** Content below the list moves along when a gap closes or opens. A list that grows has its new height at once. */
+  /**
+   * With `closes`, a list that shrinks does so gradually. A list that grows has its new height at once, and the content
+   * below it slides to its new place.
+   */
   private setHeight(height: number, closes: boolean): void {
     const growth = height - this.height.get();
     if (closes && growth > 0) {
@@ -270,7 +278,10 @@ export class RowStage {
     for (const listener of this.listeners) listener();
   }
 
-  /** Hit testing: finds the row that stood at this point when the finger was aimed, unless that row has left. */
+  /**
+   * Hit testing: if rows have just moved, finds the row that was at `y` before, as the finger was aimed at that one.
+   * Null when that row has left.
+   */
   rowAt(y: number): TouchedRow | null {
     const isHit = (top: number) => top <= y && y < top + ROW_HEIGHT;
     const moved = this.stood.at(y);
@@ -284,7 +295,10 @@ export class RowStage {
     return this.stage.rows.find(({ row }) => row.id === id);
   }
 
-  /** Optimistic update: the task shows as the user asked. All rows keep their places until the strike is drawn. */
+  /**
+   * Optimistic update: the task shows as completed or reopened at once, before the page has answered. All rows keep
+   * their places until the strike-through is drawn.
+   */
   ask(row: RowFragment, completed: boolean): number {
     const seq = ++this.lastSeq;
     // A read-only row keeps its state. The page answers the event with a notice.
@@ -296,12 +310,12 @@ export class RowStage {
     return seq;
   }
 
-  /** Null when the row cannot be dragged now. */
+  /** Begins to drag a row. Returns null when the row cannot be dragged now. */
   lift(id: string): DrawnRow | null {
     const rows = this.stage.rows.filter(({ isLeaving }) => !isLeaving);
     const from = rows.findIndex(({ row }) => row.id === id);
     const drawn = rows[from];
-    // A completed row that is about to fold is no longer in the model.
+    // A completed row that is about to fold is no longer in the model, and cannot be dragged.
     if (!drawn || !this.known.has(id)) return null;
 
     const zoned = rows.map(({ row, completed }) => ({ k: row.k, p: row.p, c: completed ? (1 as const) : undefined }));
@@ -311,7 +325,7 @@ export class RowStage {
     return drawn;
   }
 
-  /** Returns whether the row now aims at another slot. */
+  /** Moves the dragged row to `y`. Returns whether it is now over another slot. */
   dragTo(y: number): boolean {
     const { drag } = this;
     if (!drag) return false;

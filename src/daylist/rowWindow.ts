@@ -3,17 +3,20 @@ import { ROW_HEIGHT, SCREEN_HEIGHT } from '../ui/uiConstants';
 import { visibleSlots } from './rowDragGeometry';
 import type { DrawnRow } from './rowStage';
 
-/** Slots; `first` is −1 when no row is in view. */
+/** A range of slots, including `last`. `first` is −1 when no row is in view. */
 export interface RowRange {
   first: number;
   last: number;
 }
 
-/** Rows are drawn this far beyond the view, and the window moves in steps, so that scrolling seldom draws anything. */
+/**
+ * The list renders a few rows beyond those in view, and moves this window in steps. So scrolling seldom renders
+ * anything.
+ */
 const WINDOW_STEP = 6;
 const WINDOW_MARGIN = 6;
 
-/** Rendered until the list knows which rows are in view. */
+/** The slots that are rendered until the list knows which rows are in view. */
 export const FIRST_ROWS: RowRange = { first: 0, last: Math.ceil(SCREEN_HEIGHT / ROW_HEIGHT) };
 
 export function visibleRange({ offset, viewport, top }: SurfaceScroll, count: number): RowRange {
@@ -32,7 +35,7 @@ export function windowAround({ offset, viewport, top }: SurfaceScroll, isScrolla
   };
 }
 
-/** A row on its way is drawn when either end of the way is in the window. */
+/** A moving row is rendered while its old or its new slot is in the window. */
 export function isInWindow({ slot, from }: Pick<DrawnRow, 'slot' | 'from'>, { first, last }: RowRange): boolean {
   return (slot >= first && slot <= last) || (from >= first && from <= last);
 }

@@ -36,7 +36,7 @@ function onModelApplied({ v, ms, pool, configured }: Omit<ModelReport, 'at'>): v
   if (applied.length > REPORTS_MAX) applied.splice(0, REPORTS_DROPPED);
 }
 
-/** The row being edited as its own page shows it; empty on every other page. */
+/** The id of the row being edited if it is one of the page's rows; otherwise empty. */
 function shownEditingIdFor(id: string | null, pageIds: Readonly<Record<string, true>>): string {
   'worklet';
   return id !== null && pageIds[id] ? String(id) : '';
@@ -44,7 +44,7 @@ function shownEditingIdFor(id: string | null, pageIds: Readonly<Record<string, t
 
 export interface DayListRowsHandle {
   flashRow(id: string, pulses: number): void;
-  /** The props for drawing the row a second time, elsewhere; null when it is not on the page. */
+  /** The props for drawing a copy of the row outside the list; null when the row is not on the page. */
   rowProps(id: string): TolvoDayRowProps | null;
 }
 
@@ -60,7 +60,7 @@ export interface DayListRowsProps {
   isActive?: boolean;
   manualSort?: boolean;
   editOnTap?: boolean;
-  /** A composer or edit session is open. */
+  /** Whether an item is being written or edited. */
   sessionLive?: boolean;
   topInset?: number;
   bottomInset?: number;
@@ -72,7 +72,7 @@ export interface DayListRowsProps {
   onReorder(order: readonly string[], movedId: string): void;
 }
 
-/** What a row shows beside its record, as the device has it at this moment. */
+/** What rows show besides their own records: attachments, thumbnails and avatars, as the device has them now. */
 const sourcesNow = () => {
   const { byTaskId } = getState().attachments;
   return {

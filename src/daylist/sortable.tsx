@@ -26,7 +26,7 @@ import {
 // A list that is sorted by dragging keeps the slot of each item in one map. Gesture code changes the map at once, and
 // the new order is read from it when the drag has ended.
 
-/** From an item's id to its slot; every slot from 0 on is used once. */
+/** Maps an item's id to its slot. Every slot from 0 on is used once. */
 export type PositionMap = Record<string, number>;
 
 const SPRING_CONFIG = { damping: 20, stiffness: 200, mass: 0.5 };
@@ -60,9 +60,9 @@ export interface SortableList {
   positions: SharedValue<PositionMap>;
   /** While this is true, only the drag may change `positions`. */
   isDragging: SharedValue<boolean>;
-  /** The item whose drag owns `isDragging`. */
+  /** The id of the item that is being dragged, or is still settling after its drop. */
   activeDragId: SharedValue<string | null>;
-  /** To be called whenever the items change, in their rendered order. */
+  /** Call this with the items in their rendered order whenever they change. */
   syncPositions(items: Items): void;
   syncGeneration: SharedValue<number>;
   itemHeight: number;
@@ -104,17 +104,17 @@ export interface SortableItemOptions extends Omit<SortableList, 'syncPositions'>
   pinnedCountSV?: SharedValue<number>;
   isPinned?: boolean;
   scrollOffsetY: SharedValue<number>;
-  /** The heights of the viewport and of all that scrolls in it. */
+  /** The heights of the viewport and of the content that scrolls in it. */
   containerHeight: SharedValue<number>;
   contentHeight: SharedValue<number>;
-  /** The height above the first slot. */
+  /** The height of the content above the first slot. */
   headerOffset?: number;
-  /** The height of what covers the viewport's bottom. */
+  /** How much of the viewport's bottom is covered by other controls. */
   bottomInset?: number;
-  /** Needed for auto-scrolling near the edges. */
+  /** The scroll view. Without it, the list does not scroll when an item is dragged to its edge. */
   listRef?: AnimatedRef<Component>;
   onReorder(positions: PositionMap): void;
-  /** The row lifts when its handle is touched and moves with the finger, without a hold. */
+  /** Whether the row lifts as soon as its handle is touched. Otherwise it lifts after a short hold. */
   activateImmediately?: boolean;
 }
 

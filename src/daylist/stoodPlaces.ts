@@ -1,6 +1,8 @@
 import { ROW_HEIGHT } from '../ui/uiConstants';
 
-/** Reaction time: a touch this soon after rows moved was aimed before they did. A gap takes as long to close. */
+/**
+ * Reaction time: a touch this soon after rows have moved was aimed at their old places. Closing a gap takes as long.
+ */
 const AIMED_BEFORE_MS = 300;
 
 interface Place {
@@ -9,7 +11,7 @@ interface Place {
   isTouched?: boolean;
 }
 
-/** Where rows were before they moved or left, for touches that were aimed at them there. */
+/** Remembers where rows were before they moved or left, as a finger may still be aimed at the old place. */
 export class StoodPlaces {
   private places = new Map<string, Place>();
 
@@ -22,13 +24,15 @@ export class StoodPlaces {
     this.places.clear();
   }
 
-  /** To be asked once for each touch. */
+  /**
+   * Finds the row that stood at `y` before rows moved. Call this once per touch: the first call allows a second tap.
+   */
   at(y: number): { id: string; top: number } | null {
     const now = Date.now();
     for (const [id, place] of this.places) {
       const { top, until, isTouched } = place;
       if (now >= until || y < top || y >= top + ROW_HEIGHT) continue;
-      // The second of two quick taps is for the same row, even if the time runs out between them.
+      // The second of two quick taps is for the same row, so the first tap keeps the old place valid for longer.
       if (!isTouched) this.places.set(id, { top, until: now + AIMED_BEFORE_MS, isTouched: true });
       return { id, top };
     }

@@ -13,7 +13,9 @@ export class Strikes {
   ids = NO_IDS;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** `onDrawn` gets the ids of all tasks that have waited. */
+  /**
+   * `onDrawn` is called once the last strike-through is drawn. It gets the ids of all tasks that have waited for that.
+   */
   constructor(private readonly onDrawn: (ids: ReadonlySet<string>) => void) {}
 
   add(id: string): void {

@@ -1,6 +1,6 @@
 import type { TextStyle, ViewStyle } from 'react-native';
 
-// Style properties that work here, but that React Native's types do not have yet.
+// Style properties that the browser understands, but that React Native's types lack.
 
 interface StyleExtras {
   backgroundImage?: string;
@@ -15,7 +15,7 @@ interface StyleExtras {
   transitionDuration?: string;
   transitionProperty?: string;
   transitionTimingFunction?: string;
-  /** "inherit" rather than "visible", which would show through a hidden screen. */
+  /** "inherit" rather than "visible": a view that sets "visible" would show even on a hidden screen. */
   visibility?: 'inherit' | 'hidden';
   whiteSpace?: string;
   willChange?: string;

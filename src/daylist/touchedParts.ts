@@ -2,7 +2,9 @@ import type { TouchedPart } from '../platform/listSurface';
 import { rowPartFromId } from './rowParts';
 import { linkTargetFromId } from './textLinks';
 
-/** The innermost touched part of the row that handles taps itself. */
+/**
+ * Tells which part of a row was touched: a link, a bookmark's label, the attachment chip, or the rest of its surface.
+ */
 export function touchedPart(
   rowId: string,
   parts: TouchedPart[],
@@ -17,6 +19,6 @@ export function touchedPart(
   return { region: 'surface', linkIndex: -1 };
 }
 
-/** The row that the parts belong to. */
+/** The id of the row that these parts belong to. */
 export const rowAround = (parts: TouchedPart[]) =>
   parts.map(({ id }) => rowPartFromId(id)).find((known) => known?.part === 'row')?.rowId;

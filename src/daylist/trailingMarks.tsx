@@ -44,7 +44,9 @@ const NO_MARKS: TrailingMarksValue = {
 
 const TrailingMarksContext = createContext(NO_MARKS);
 
-/** The marks of the days that tasks have been carried over, which come and go in all rows at once. */
+/**
+ * The marks for days carried over: a badge and the fill of the checkbox. They appear and disappear in all rows at once.
+ */
 export const useTrailingMarks = (): TrailingMarksValue => useContext(TrailingMarksContext);
 
 interface MarkDrive {
@@ -70,7 +72,7 @@ function drive({ value, isOn, reduceMotion, mark, onLeft }: MarkDrive): void {
 
 // At rest the marks have no transform: it would give each of them a compositor layer.
 
-/** Wider than any badge, so that it never cuts one off. */
+/** Wider than any badge, so that no badge is ever cut off. */
 const BADGE_MAX_WIDTH = 48;
 
 /** The badge's margin and width grow with it, so that the marks before it make room gradually. */

@@ -24,7 +24,7 @@ let app: TestApp;
 let queue: ReturnType<typeof createToastQueue>;
 
 const shownTitle = () => (queue.shown().visible ? queue.shown().record?.title : null);
-/** The view reports that the toast is gone. */
+/** Hides the toast. The view then reports that it has gone. */
 const letToastGo = () => {
   queue.operations.dismiss();
   queue.dismissed();

@@ -28,13 +28,13 @@ export interface UndoEntry {
   title: string;
   message: string;
   undo(): void;
-  /** Makes the change final, once no undo can come. */
+  /** Makes the change final, once it can no longer be undone. */
   finish?(): unknown;
 }
 
 interface UndoGroup {
   id: string;
-  /** Oldest first. */
+  /** The changes that can be undone, oldest first. */
   entries: UndoEntry[];
 }
 
@@ -133,8 +133,8 @@ export function scheduleReminderAgain(task: Pick<Task, 'id' | 'text' | 'time' | 
     scheduleTaskNotification(task.id, task.text, task.time);
 }
 
-// A sync may have brought a deleted row back before its undo, as somebody else was still writing in it. Their text is
-// newer than the copy's, so it stays.
+// When a delete is undone, the row may already be back: a sync restores it if somebody else has edited it since. Their
+// text is newer than the copy kept here, so it stays.
 
 function restoreTaskCopy(copy: Task): void {
   const store = getStore();
@@ -183,7 +183,7 @@ export function showNoteDeleteUndoToast(note: Note): void {
 
 export interface ListDeleteSnapshot {
   list: List;
-  /** The store's own records. They are immutable, so no copies are needed. */
+  /** The tasks as the store holds them. These records are immutable, so no copies are needed. */
   tasks: Task[];
   noteIds: string[];
   bookmarkIds: string[];
@@ -194,7 +194,7 @@ const rowsOf = <Row extends Task | Note | Bookmark>(buckets: Record<string, Row[
   Object.values(buckets).flatMap((bucket) => bucket.filter((row) => row.listId === listId));
 const idsOf = (rows: ReadonlyArray<{ id: string }>) => rows.map(({ id }) => id);
 
-/** Taken right before a list is deleted; null when the list is not there. */
+/** Collects what is needed to undo the deletion of a list that is about to begin. Null when there is no such list. */
 export function captureListDeleteSnapshot(listId: string): ListDeleteSnapshot | null {
   const state = getState();
   const list = state.lists?.lists.find(({ id }) => id === listId);
@@ -208,7 +208,9 @@ export function captureListDeleteSnapshot(listId: string): ListDeleteSnapshot | 
   };
 }
 
-/** Takes a few actions, however many rows the list had. `left` are the tasks as they were right after the deletion. */
+/**
+ * Dispatches only a few actions, however many rows the list had. `left` are the tasks from right after the deletion.
+ */
 function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean, left: DayBuckets<Task>): void {
   const store = getStore();
   if (!store) return;
@@ -259,7 +261,7 @@ export function showCompletedUndoToast(task: Pick<Task, 'id' | 'text'>, undo: ()
   });
 }
 
-/** Withdraws the offer for a task that was reopened in another way. */
+/** Takes back the offer to undo a completion, once the task has been reopened in another way. */
 export function dismissCompletedUndoToast(taskId: string | null | undefined): void {
   if (taskId) dropUndo(completedKey(taskId));
 }

@@ -2,7 +2,7 @@ import { useSelector } from 'react-redux';
 import { type RightsRow, selectCanReorderRow } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 
-/** @offered For a row that reads the store itself. Rows of a list find the answer in their model. */
+/** @offered Whether the user may move the row, for rows that read the store. Other rows have this in their model. */
 export function useCanReorderRow(row: RightsRow): boolean {
   return useSelector((state: RootState) => selectCanReorderRow(state, row));
 }

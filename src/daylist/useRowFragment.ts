@@ -10,7 +10,7 @@ import { rowThumbOf } from './rowAttachments';
 import type { RowEnv } from './rowFragments';
 import { useUnknownPeople } from './useDayListModel';
 
-/** A record and what its row needs beside it. */
+/** A record, and what is needed to draw it as a row. */
 export interface ShownRow {
   item: DayRow;
   env: RowEnv;
@@ -18,7 +18,7 @@ export interface ShownRow {
   nw?: unknown;
 }
 
-/** What the row shows: its record, its attachments, and how long it has been overdue. */
+/** Formats the row for drawing, and does so again when its record, attachments or overdue time change. */
 export function useRowFragment({ item, env, nw }: ShownRow): RowFragment {
   'use no memo';
   const attachments = useSelector((state: RootState) => selectAttachmentsForTask(state, item.id));

@@ -13,8 +13,8 @@ const HANDLE_SLIDE = 12;
 const HANDLE_SLIDE_MS = 200;
 
 /**
- * The handles slide in when the page turns to manual sorting, bright at first, and out when it turns to another mode. They
- * are drawn until they have left.
+ * When manual sorting is switched on, the drag handles slide in, and then fade from bright to faint. When it is
+ * switched off, they slide out, and are drawn until they have gone.
  */
 function useHandles(dragEnabled: boolean) {
   const presence = useSharedValue(dragEnabled ? 1 : 0);
@@ -72,7 +72,7 @@ export function useRowSetting(
     () => ({
       look,
       ...handles,
-      // A mark that was switched off is drawn until it has left.
+      // A mark that was switched off is drawn until it has animated out.
       trailingBadge: trailingBadge || marks.showBadge,
       trailingFill: trailingFill || marks.showFill,
       badgeStyle: marks.badgeStyle,

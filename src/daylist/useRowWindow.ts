@@ -3,9 +3,9 @@ import { whenStill } from '../lib/idle';
 import type { SurfaceScroll } from '../platform/listSurface';
 import { FIRST_ROWS, type RowRange, sameRange, visibleRange, windowAround } from './rowWindow';
 
-/** Rows out of view are drawn once the page has rested for this long, or is scrolled. */
+/** Rows out of view are rendered once the page has rested for this long, or as soon as it is scrolled. */
 const REST_MS = 600;
-/** How much the page that was last swiped in had in view. The next page renders just as many rows at first. */
+/** How many rows the last day page showed when it was swiped in. The next page first renders as many. */
 let rowsInView = FIRST_ROWS;
 
 export interface WindowedList {

@@ -51,7 +51,7 @@ export interface PillBarProps extends PillReorderReports {
   /** Where the pills lie while none is leaving or being dragged. */
   pillLayoutsAnim: SharedValue<PillLayouts>;
   places: PillPlaces;
-  /** The indicator's target, as a fractional index into the pills. */
+  /** The place to which the highlight of the active pill moves, as a fractional index into the pills. */
   headSV: SharedValue<number>;
   pillExitIdSV: SharedValue<string | null>;
   pillExitSV: SharedValue<number>;
@@ -88,14 +88,14 @@ interface FilterPillProps {
   bgColorActive: string;
   pillDotColor: string;
   activeLabelColor: string;
-  /** In place of the name while the bar shows short names. */
+  /** Shown in place of the name while the bar uses short names. */
   initials?: string;
   pillGeomSV?: SharedValue<ShortGeoms>;
   pillExpandSV?: SharedValue<ExpansionMap>;
   onPillGeom?(pillId: string, key: keyof ShortGeom, value: number): void;
 }
 
-/** Holding a pill makes it swell, and the indicator too if it is the active one. A longer hold opens its menu. */
+/** Holding a pill makes it swell and, if it is active, the highlight under it as well. A longer hold opens its menu. */
 function usePillHold(id: string, { filter, bar }: Pick<FilterPillProps, 'filter' | 'bar'>) {
   const { headSV, onMenuOpen } = bar;
   const { pillOrderAnim, activePillPressScale } = bar.values;
@@ -140,11 +140,14 @@ function isPicked({ nonPersistent }: RootState, pillId: string): boolean {
 
 interface PillButtonProps extends PressableProps {
   pillId: string;
-  /** Receives the pill's position in the window. */
+  /** Called when a key is held down on the pill, with the pill's position in the window. */
   onHeldByKey?(x: number, y: number): void;
 }
 
-/** Tells screen readers whether the pill is picked and what its mark counts. Holding a key opens the menu as well. */
+/**
+ * Tells screen readers whether the pill is selected and how many open tasks it counts. Holding a key down opens the
+ * pill's menu, as a long press does.
+ */
 function PillButton({ pillId, onHeldByKey, ...props }: PillButtonProps) {
   const picked = useSelector((state: RootState) => isPicked(state, pillId));
   const { count } = useContext(PillCounts);
@@ -171,7 +174,7 @@ function PillButton({ pillId, onHeldByKey, ...props }: PillButtonProps) {
 
 function useJiggle(isOn: boolean): SharedValue<number> {
   const jiggle = useSharedValue(0);
-  // Each pill has a pace of its own, or the row would swing as one.
+  // Each pill jiggles at a pace of its own. Otherwise the whole row would swing in step.
   const [legMs] = useState(() => 105 + 50 * Math.random());
   useEffect(() => {
     if (!isOn) return;
@@ -256,7 +259,8 @@ const Pill = memo(function Pill(props: Omit<FilterPillProps, 'count' | 'overdueC
   const press = () => {
     // Dragging the bar with the mouse ends in a click on the pill under the pointer, which must do nothing.
     if (barDragSV.get() === 1) return;
-    // During a session a tap picks the item's list, and "All" is not one. A key can still press it.
+    // While an item is being written or edited, a tap on a pill picks the item's list. "All" is not a list, but a key
+    // can still press its pill, which then does nothing.
     if (isAll && sessionLive(sessionMotion)) return;
     if (reorderMode) {
       onReorderTap();

@@ -33,7 +33,7 @@ function tintAt(tints: readonly string[], head: number): string {
   return high && p > Math.floor(p) ? interpolateColor(p - Math.floor(p), [0, 1], [low, high]) : low;
 }
 
-/** Where the indicator lies: its head is at the current filter, and its tail springs after it, so that it stretches. */
+/** Where the highlight lies: its head is at the current filter, and its tail springs after it, so that it stretches. */
 export function useIndicatorSpan(
   headSV: SharedValue<number>,
   { pillOrderAnim }: BarValues,

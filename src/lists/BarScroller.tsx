@@ -20,7 +20,7 @@ interface BarScrollerProps {
   values: BarValues;
   scroll: BarScroll;
   reorderMode: boolean;
-  /** The gesture that turns the day pages, which a drag on the bar must never do. */
+  /** The gesture that turns the day pages. The bar blocks it, so that a drag on the bar never turns a page. */
   pagerGesture?: AnyGesture;
   /** The gesture that pulls the action sheet or the keyboard. It may run together with the bar's own scrolling. */
   sheetCatchGesture?: AnyGesture;
@@ -68,7 +68,7 @@ export const BarScroller = memo(function BarScroller({
   });
 
   const beside = pagerGesture ? undefined : sheetCatchGesture;
-  // In reorder mode a drag belongs to the pill under it.
+  // In reorder mode a drag moves the pill under the finger, so the scroll view must not take it.
   const native = useNativeGesture({
     block: pagerGesture,
     simultaneousWith: beside,
@@ -77,7 +77,8 @@ export const BarScroller = memo(function BarScroller({
   });
 
   const dragFrom = useSharedValue(0);
-  // A mouse drag ends in a click on the pill under it, which comes after the gesture's end and must still see the drag.
+  // A mouse drag ends in a click on the pill under the pointer. The click comes after the end of the gesture, so the
+  // mark of a drag stays set until then, and the pill ignores the click.
   const endDrag = useCallback(() => {
     setTimeout(() => barDragSV.set(0), 0);
   }, [barDragSV]);

@@ -6,7 +6,7 @@ import { hapticImpact } from '../ui/haptics';
 import { CheckmarkStrokeIcon } from '../ui/icons';
 
 interface ColorPaletteProps {
-  /** If it is not one of the presets, none is marked. */
+  /** The colour that is marked as selected. If it is not one of the presets, no colour is marked. */
   selectedColor: string | null;
   onColorChange(color: string): void;
 }

@@ -67,13 +67,13 @@ const STAY_DIM = [...BEGIN_WITH_NAME, PILL_MENU_EDIT, PILL_MENU_REORDER, PILL_ME
 
 const BACKDROP_IN_MS = 120;
 const CLOSE_MS = 110;
-/** Lets the menu draw its last frame before the chosen action, which may open a sheet. */
+/** The chosen action waits this long, so that the menu can draw its last frame first. The action may open a sheet. */
 const ACTION_DELAY_MS = 120;
-/** How long whatever follows the menu needs to dim the screen itself. */
+/** How long a closed menu's backdrop stays fully dim, until the sheet that follows has a backdrop of its own. */
 const HANDOVER_MS = 200;
 const FRAME_MS = 1000 / 60;
 const LIFTED_SCALE = 1.07;
-/** The card's `progress` restarts here when its page changes, which gives a small bounce. */
+/** When the menu switches between its actions and the sort modes, `progress` restarts here, for a small bounce. */
 const PAGE_TURN = 0.82;
 
 interface FilterPillMenuProps {
@@ -89,7 +89,7 @@ interface FilterPillMenuProps {
   onClose(): void;
 }
 
-/** The menu that a long press on a pill opens. It only reports the choice. */
+/** The menu that a long press on a pill opens. It only reports the choice, which its host then carries out. */
 export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
   // A new key for each request, so that a pill's menu does not take over the state of one that is still closing.
   const [shown, setShown] = useState({ menu, key: 0 });
@@ -105,7 +105,7 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
     let shownMs = 0;
     let last = monotonicNow();
     const handOver = (now: number) => {
-      // Counts frames rather than time: on a slow phone, whatever follows the menu is as late as the frames are.
+      // Counts frames rather than time: on a slow phone, frames take longer, and the sheet that follows comes later.
       shownMs += Math.min(Math.max(0, now - last), FRAME_MS);
       last = now;
       const left = 2 - shownMs / HANDOVER_MS;
@@ -122,7 +122,7 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
         pointerEvents="none"
       />
       {menu && <OpenMenu key={shown.key} menu={menu} backdrop={backdrop} onLeaving={setLeaving} {...rest} />}
-      {/* Until the choice has been carried out, touches wait for what it may open. */}
+      {/* Touches wait until the chosen action has run, as they may be aimed at what it opens. */}
       {isLeaving && <View style={StyleSheet.absoluteFill} {...AWAITING} />}
     </Portal>
   );
@@ -130,7 +130,7 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
 
 type OpenMenuProps = FilterPillMenuProps & {
   menu: PillMenuRequest;
-  /** Belongs to the host, since the screen may stay dim after the menu has gone. */
+  /** Owned by `FilterPillMenu`, since the screen may stay dim after the open menu has unmounted. */
   backdrop: SharedValue<number>;
   /** True from the moment the menu begins to close until its choice has been carried out. */
   onLeaving(isLeaving: boolean): void;
@@ -377,7 +377,7 @@ interface RowProps {
   color?: string;
   disabled?: boolean;
   checked?: boolean;
-  /** The first row has no line above it. */
+  /** Whether this is the menu's first row, which has no line above it. */
   isFirst?: boolean;
   onPress(): void;
   children?: ReactNode;
@@ -423,10 +423,10 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     paddingLeft: 15,
-    // A point less than in the pill itself, so that rounding does not cut off the name.
+    // This copy of a pill has one point less padding than the pill itself, so that rounding does not cut off the name.
     paddingRight: 14,
     transform: [{ scale: LIFTED_SCALE }],
-    // With a compositor layer of its own, or a dark box would show in its corners.
+    // Gives the copy a compositor layer of its own. Otherwise a dark box would show in its corners.
     ...extraStyle<ViewStyle>({ willChange: 'transform' }),
   },
   // Without a position, the icon would lie under the pill's fill.
@@ -443,7 +443,7 @@ const styles = StyleSheet.create({
   rowFace: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   rowLabel: { flexGrow: 1, flexShrink: 0 },
   aloneLabel: { flexShrink: 1 },
-  // The negative margins narrow the row's gaps, or most sort modes would be cut off.
+  // The negative margins make room for the names of the sort modes. Most of them would be cut off otherwise.
   sortMode: { ...sans(13), flexShrink: 1, marginLeft: -6, marginRight: -8 },
   disabled: { opacity: 0.35 },
   pointsBack: { transform: [{ rotate: '180deg' }] },

@@ -31,7 +31,10 @@ export interface ListEdits {
   hiddenFromAll: boolean;
 }
 
-/** Only what the user changed: the rest may be newer on another phone, and a translated name is not the stored one. */
+/**
+ * Only what the user has changed. The rest may have changed on another phone, and the translated name of a default list
+ * must not be stored as its name.
+ */
 function changedEdits(edits: ListEdits, shown: List): Partial<ListEdits> {
   const { list, color, hiddenFromAll } = edits;
   return {
@@ -43,14 +46,16 @@ function changedEdits(edits: ListEdits, shown: List): Partial<ListEdits> {
 
 interface ListEditSheetProps {
   ref?: Ref<BottomSheetHandle>;
-  /** Null while nothing is being edited. For a new list, the record that it will become. */
+  /** The list to edit or, for a new list, a record that is not stored yet. Null while the sheet is closed. */
   list: List | null;
   isNew: boolean;
   placeholder: string;
   /** True for the user's only list, which cannot be deleted. */
   isLast: boolean;
   autoFocusName?: boolean;
-  /** Receives all fields of a new list, the changed ones of an own list, and nothing of another owner's list. */
+  /**
+   * Receives all fields of a new list, or the changed fields of an existing one. Not called for another owner's list.
+   */
   onSave(id: string, edits: Partial<ListEdits>): void;
   /** Also called to leave another owner's list. */
   onDelete(list: List): void;
@@ -109,7 +114,7 @@ function EditForm({ list, title, isNew, placeholder, isLast, nameField, close, o
   const owner = useSelector((state: RootState) => selectSharedWithMeEntryForResource(state, list.id)?.owner);
 
   const displayName = isNew ? '' : listDisplayName(list, t);
-  // Null until the user types, so that a translated name still follows the language, which a sync may change.
+  // Null until the user types. Until then the field shows the translated name, which follows the language.
   const [typedName, setTypedName] = useState<string | null>(null);
   const name = typedName ?? displayName;
   const [color, setColor] = useState(list.color ?? PRESET_COLORS[0]);
@@ -240,7 +245,7 @@ interface NameFieldProps {
   ref?: Ref<TextInput>;
   name: string;
   placeholder: string;
-  /** What the undo button puts back; null for a new list. */
+  /** The name that the undo button restores; null for a new list. */
   storedName: string | null;
   onChange(name: string): void;
   onSubmit(): void;

@@ -8,7 +8,7 @@ import { hapticImpact } from '../ui/haptics';
 import { FONTS, sans } from '../ui/typography';
 import { useTheme } from '../ui/useTheme';
 
-/** Gives the host's own sheet time to close first. */
+/** The delay before this sheet opens, so that the sheet from which the user has deleted the list can close first. */
 const PRESENT_DELAY_MS = 250;
 const SHEET_HEIGHTS = [0.5, 0.9];
 

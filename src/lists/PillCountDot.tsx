@@ -11,7 +11,7 @@ const PILL_COUNT_CAP = 99;
 const DOT = { size: 6, radius: 3, after: 8, inside: 0 };
 const DISC = { size: 16, radius: 8, after: 7, inside: 4 };
 const WIDEST_DISC = 48;
-/** The growth at which the number begins to show. */
+/** The number begins to show once the dot has grown this far towards a disc, 0 to 1. */
 const NUMBER_FADE_START = 0.55;
 const SHRINK = { duration: 170, easing: Easing.in(Easing.cubic) };
 
@@ -27,7 +27,7 @@ function shapeAt(growth: number) {
   const inside = between(DOT.inside, DISC.inside);
   return {
     minWidth: size,
-    // The fading number must not keep the dot wide.
+    // Narrows the disc as it shrinks. The number in it still fades, and would otherwise keep it wide.
     maxWidth: between(DOT.size, WIDEST_DISC),
     height: size,
     borderRadius: between(DOT.radius, DISC.radius),
@@ -59,7 +59,7 @@ export function PillCountDot({ color, count, isOutOfSight }: PillCountDotProps) 
   const isGrown = count > 0;
   const growth = useSharedValue(isGrown ? 1 : 0);
   const wasGrown = useRef(isGrown);
-  /** The number that stays readable while the disc shrinks away. */
+  /** The last number above 0. It stays readable while the disc shrinks back to a dot. */
   const [lastCount, setLastCount] = useState(count);
   if (isGrown && lastCount !== count) setLastCount(count);
 

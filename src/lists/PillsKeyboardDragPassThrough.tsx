@@ -2,12 +2,16 @@ import type { ReactNode } from 'react';
 import type { AnyGesture } from '../ui/gestureTypes';
 
 interface PassThroughProps {
-  /** Drags the keyboard during a session. Not attached here, where the sheet's own gesture does that. */
+  /**
+   * Drags the keyboard while an item is being written or edited. Unused here, as the action sheet's gesture does it.
+   */
   gesture?: AnyGesture;
   children: ReactNode;
 }
 
-/** Wraps the row of pills, for platforms where a finger that drags on it moves the keyboard. */
+/**
+ * On some platforms, a finger that drags on the pills moves the keyboard. Here this wrapper only renders its children.
+ */
 export function PillsKeyboardDragPassThrough({ children }: PassThroughProps) {
   return children;
 }

@@ -14,7 +14,7 @@ import { WINDOW_WIDTH } from '../ui/uiConstants';
 import { useTheme } from '../ui/useTheme';
 import { minutesOf, offeredPresets, pickPreset, selectReminderDay } from './presetPick';
 
-/** While a reminder is being set, the bar offers its presets in place of the lists. */
+/** Whether the bar shows reminder presets in place of the lists, as it does while a reminder is being set. */
 export const selectPresetMode = ({ nonPersistent }: RootState): boolean =>
   nonPersistent.scheduleMenuVisible && nonPersistent.actionMenuPane === 'reminder' && composerSessionOf(nonPersistent);
 

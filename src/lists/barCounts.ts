@@ -3,12 +3,12 @@ import { keyed } from '../lib/keyed';
 import { isTaskOverdue } from '../notifications/reminderDates';
 
 export interface BarCounts {
-  /** All tasks except those of lists that are hidden from "All". */
+  /** The number of tasks, without those of lists that are hidden from "All". */
   all: number;
   byList: Record<string, number>;
 }
 
-/** The open tasks of a day as the pills count them. */
+/** Counts a day's open tasks for the pills. */
 export function openTaskCounts(open: readonly Task[], lists: readonly List[]): BarCounts {
   const hidden = new Set(lists.filter(({ hiddenFromAll }) => hiddenFromAll).map(({ id }) => id));
   const counts: BarCounts = { all: 0, byList: keyed() };

@@ -19,7 +19,9 @@ import {
 
 /** A pill this far inside both ends of the view needs no scrolling. */
 const VIEW_MARGIN = 8;
-/** The part of a neighbour that shows beside the pill. */
+/**
+ * How much of a neighbouring pill shows beside the pill that the bar scrolls to, as a share of the neighbour's width.
+ */
 const NEIGHBOUR_SHARE = 0.4;
 const RIGHT_REVEAL_GAP = 16;
 const LEFT_REVEAL_GAP = 8;
@@ -30,7 +32,7 @@ interface BarView {
   contentWidth: number;
 }
 
-/** The offset that brings a pill into view with a part of its neighbours; null when it already is, or has no box. */
+/** The offset that shows a pill with a part of its neighbours. Null when the pill is in view or not yet measured. */
 export function pillScrollTarget(
   order: PillOrder,
   boxes: PillLayouts,
@@ -62,16 +64,22 @@ interface BarScrollInput {
   geoms: RefObject<ShortGeoms>;
 }
 
-/** Scrolls the bar for the app: to the active pill, to a new one, or to one that a mark at the bar's end points to. */
+/**
+ * Scrolls the bar without a finger: to the active pill, to the pill of a new list, or to an unseen pill when the user
+ * taps its mark at the bar's end.
+ */
 export function useBarScroll(input: BarScrollInput) {
   const { values } = input;
   const scrollRef = useRef<Animated.ScrollView>(null);
   const view = useRef({ width: 0, contentWidth: 0 });
-  /** A scroll that waits for the content to grow, while the pill in question is still widening to its full name. */
+  /**
+   * A scroll that cannot reach its target yet, as a pill is still widening to its full name. It is repeated once the
+   * content is wide enough.
+   */
   const pendingShort = useRef<{ target: number; animated: boolean } | null>(null);
   /** A list that was just selected and whose pill may not be measured yet. */
   const pendingTarget = useRef<string | null>(null);
-  /** A pill on its way out: the row is scrolled as if it had gone. */
+  /** The id of a pill that is animating out. The bar already scrolls as if that pill had gone. */
   const leaving = useRef<string | null>(null);
   const isArmed = useRef(true);
   const latest = useRef(input);
@@ -88,7 +96,10 @@ export function useBarScroll(input: BarScrollInput) {
     [values],
   );
 
-  /** Scrolls for a finger, but not past the content, which a pill dragged beyond the last one would keep extending. */
+  /**
+   * Scrolls with a finger, but never past the content. A pill that is dragged beyond the last one would otherwise make
+   * the content longer and longer.
+   */
   const scrollWithin = useCallback(
     (x: number, animated: boolean) => {
       const { width, contentWidth } = view.current;
@@ -109,7 +120,7 @@ export function useBarScroll(input: BarScrollInput) {
       const contentWidth = view.current.contentWidth - (goneBox ? goneBox.width + PILL_GAP : 0);
       const order = filterList.map((filter) => String(filter.id)).filter((other) => other !== gone);
       const measured = gone === null ? boxes.measured() : closePillGap(boxes.measured(), gone);
-      // The pill of a list that has just been restored still has to be laid out.
+      // The pill of a list that has just been restored is not measured yet. The bar scrolls to it as soon as it is.
       if (!measured[id] && !isArmed.current) pendingTarget.current = id;
       const atRest = shortNames ? shortRestLayouts(order, measured, geoms.current, id) : null;
       const bar = { offset: values.scrollOffsetAnim.get(), width, contentWidth };
@@ -136,7 +147,7 @@ export function useBarScroll(input: BarScrollInput) {
     scrollToActivePill(activeFilterIndexOf(filterList, getState().nonPersistent.activeFilterId), false);
   }, [isMeasured, scrollToActivePill]);
 
-  /** Call this after each measurement of a pill. */
+  /** Scrolls to a pill that has waited for its measurement. Call this after each measurement of a pill. */
   const onPillMeasured = useCallback(
     (id: string) => {
       placeFirst();

@@ -8,35 +8,35 @@ export const ROW_INSET = 8;
 export const PILL_HEIGHT = 44;
 export const PILL_MARGIN = PILL_GAP / 2;
 
-/** The animated values that the pills, the indicator and the marks at the bar's ends share. */
+/** The animated values that the pills, the highlight under them, and the marks at the bar's ends share. */
 function makeBarValues(activeIndex: number, isReordering: boolean) {
   return {
     /** Goes from 0 to 1 as the bar turns from a filter into the picker for an item's list. */
     selectorMode: makeMutable(0),
-    /** The list picked for the session's item. */
+    /** The id of the list that is picked for the item being written or edited. */
     selectorActiveIdSV: makeMutable<string | null>(null),
     activeFilterIndexAnim: makeMutable(activeIndex),
     activePillPressScale: makeMutable(1),
 
     pillOrderAnim: makeMutable<PillOrder>([]),
-    /** The boxes as measured. */
+    /** The measured boxes of the pills. */
     pillLayoutsAnim: makeMutable<PillLayouts>({}),
 
     scrollOffsetAnim: makeMutable(0),
     scrollViewWidthAnim: makeMutable(0),
     /** 1 while the user drags the bar. */
     barDragSV: makeMutable(0),
-    /** The number of overdue tasks by list, without "All", where they would count twice. */
+    /** The number of overdue tasks by list. "All" is left out, as its tasks would count twice. */
     overdueMapAnim: makeMutable<Record<string, number>>({}),
     inksAnim: makeMutable<PillInks>({}),
 
     reorderScrimSV: makeMutable(isReordering ? 1 : 0),
     reorderModeSV: makeMutable(0),
-    /** The pill being dragged, or settling after its drop: one at a time. */
+    /** The id of the pill that is being dragged, or still settling after its drop. Only one pill moves at a time. */
     reorderActiveIdSV: makeMutable<string | null>(null),
     dragTranslateXSV: makeMutable(0),
     dragStartScrollSV: makeMutable(0),
-    /** The index at which the pill was dropped; −1 otherwise. */
+    /** The index at which the pill was dropped; −1 while no dropped pill is settling. */
     dragSettleIndexSV: makeMutable(-1),
   };
 }

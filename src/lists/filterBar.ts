@@ -19,15 +19,17 @@ export function useActiveFilterIndex(filterList: Filters): number {
 export interface ActivePillFollowerProps {
   filterList: Filters;
   indexSV: SharedValue<number>;
-  /** True during a session, when the active filter may change but the bar must not scroll. */
+  /** True while an item is being written or edited. The active filter may change then, but the bar must not scroll. */
   paused: boolean;
   scrollToPill(index: number): void;
 }
 
-/** Renders nothing. A component of its own, so that another active filter does not re-render the bar. */
+/**
+ * Keeps the active pill in view. Renders nothing: it is a component so that a new filter does not re-render the bar.
+ */
 export function ActivePillFollower({ filterList, indexSV, paused, scrollToPill }: ActivePillFollowerProps) {
   const index = useActiveFilterIndex(filterList);
-  // A list that was restored as the active one may reach the store before the bar.
+  // A restored list can be the active filter before `filterList` contains it. Nothing moves until it does.
   const isBehind = useSelector(({ nonPersistent: { activeFilterId }, lists }: RootState) => {
     const isActive = ({ id }: { id: string | number }) => id === activeFilterId;
     return lists.lists.some(isActive) && !filterList?.some(isActive);
@@ -46,7 +48,7 @@ export function ActivePillFollower({ filterList, indexSV, paused, scrollToPill }
   return null;
 }
 
-/** Blends a colour at an opacity over an opaque one. If either is unreadable, returns the background. */
+/** Blends a colour, at an opacity of `alpha`, over an opaque one. If either is unreadable, returns the background. */
 export function compositeOver(foreground: string | null | undefined, alpha: number, background: string): string {
   const above = parseHexColor(foreground);
   const below = parseHexColor(background);

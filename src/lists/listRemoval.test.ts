@@ -141,7 +141,7 @@ test('a destination that a sync took away gives place to the first other own lis
 
   expect(await places()).toEqual(everywhere({ open: 'Shed', done: 'Shed', note: 'Shed', mark: null }));
 
-  // A deletion that names no destination does not move them to the shared list either.
+  // A deletion that names no destination does not move the tasks to the shared list either.
   app.dispatch(deleteList('Shed'));
   await whenWritesSettled();
   expect(await rows("SELECT listId FROM tasks WHERE id = 'open'")).toEqual([{ listId: null }]);

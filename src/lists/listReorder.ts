@@ -19,7 +19,7 @@ const TAP_GUARD_MS = 400;
 const NUDGE_EVERY_MS = 140;
 const NUDGE = 56;
 
-/** Returns false when the move would change nothing or was refused. */
+/** Moves a list to another place. Returns false when the move would change nothing or was refused. */
 export function moveListTo({ dispatch, getState }: TolvoStore, id: string, index: number): boolean {
   const { lists, sharing } = getState();
   const writes = planListMove(lists.lists, id, index, (list) => isListSharedWithMe(list, sharing.roleByResourceId));
@@ -29,7 +29,7 @@ export function moveListTo({ dispatch, getState }: TolvoStore, id: string, index
   return after[Math.max(0, Math.min(index, after.length - 1))]?.id === id;
 }
 
-/** For a tap on the bar or on the dark area around it. */
+/** Ends reordering. Call on a tap on the bar or on the dark area around it. */
 export function endReorderMode(): void {
   if (!getState().nonPersistent.listReorderMode) return;
   hapticImpact('light');
@@ -88,9 +88,8 @@ export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, sc
     [],
   );
 
-  // The drag's values hold a dropped pill at its new place until the new order has been rendered, so they are cleared
-  // only then. The pill of a list that was removed during its drag never reports an end, so that drag is cleared here
-  // too.
+  // A dropped pill is held at its new place by the drag's values, so they are cleared only once the new order has been
+  // rendered. The pill of a list that was removed during its drag never reports an end: that drag is cleared here.
   useLayoutEffect(() => {
     const draggedId = reorderActiveIdSV.get();
     const isGone = draggedId !== null && !lists.some(({ id }) => id === draggedId);
@@ -116,7 +115,7 @@ export function useListReorder({ values, lists, pillLayoutsAnim, sessionLive, sc
       },
       onCommitDrag(id, index) {
         const store = getStore();
-        // Set first: the new order may be drawn before the dispatch returns.
+        // Set before the dispatch, as the new order may be rendered before `dispatch` returns.
         isCommitted.current = true;
         if (!store || !moveListTo(store, id, index)) clearDrag();
       },

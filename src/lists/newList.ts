@@ -23,7 +23,9 @@ const PLACEHOLDERS = [
   'Not today, maybe Tuesday',
 ];
 
-/** A name for a list that the user leaves unnamed. Pick one per sheet, so that the name shown is the name saved. */
+/**
+ * A name for lists that the user leaves unnamed. Pick one per sheet, so that the name shown there is the name saved.
+ */
 export function pickPlaceholder(): string {
   return PLACEHOLDERS[Math.floor(Math.random() * PLACEHOLDERS.length)];
 }
@@ -40,12 +42,12 @@ function sortKeyAfter(list: List | null, lists: readonly List[]): string {
   try {
     return keyBetween(effectiveListSortKey(list), next ? effectiveListSortKey(next) : null);
   } catch {
-    // No key fits between two equal ones, or next to an invalid one.
+    // No sort key fits between two equal ones, or next to an invalid one. The new list then goes to the end.
     return sortKeyAtEnd(lists);
   }
 }
 
-/** The record that the edit sheet completes; nothing is stored before it saves. */
+/** A record for a new list, which the edit sheet completes. Nothing is stored until the user saves the sheet. */
 export function newListAfter(list: List | null, lists: readonly List[]): List {
   return {
     id: newId(),

@@ -6,33 +6,33 @@ import { SHORT_FADE, SPRING_SETTLE } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 import { closePillGap, type PillLayouts } from './slidingIndicator';
 
-/** A pill on its way out of the bar. */
+/** The exit of a pill that is animating out of the bar. */
 export interface PillExit {
-  /** Settles when the pill has gone, or has been called back. */
+  /** Settles when the pill has gone, or when its exit was cancelled. */
   landed: Promise<void>;
   cancel(): void;
 }
 
-/** For a list without a pill on the screen. */
+/** An exit that has already ended, for a list whose pill is not animated. */
 export const FINISHED_EXIT: PillExit = { landed: Promise.resolve(), cancel: () => {} };
 
-/** The list leaves after this time even when the animation never reports its end. */
+/** The list is removed after this time, even if the animation of its pill never reports its end. */
 const LANDED_AT_LATEST_MS = 1500;
 
 export interface PillExitBar {
   /** The store's lists, in order. */
   lists: readonly List[];
-  /** The measured boxes, as the logic thread has them. */
+  /** The measured boxes of the pills, for code on the logic thread. */
   measuredBoxes(): PillLayouts;
   /** Replaces the measured boxes, both on the logic thread and in the animated copy. */
   replaceMeasuredBoxes(boxes: PillLayouts): void;
   dropPillGeom(listId: string): void;
-  /** Scrolls the row as if this pill had already gone. Null ends that, once the pill has gone or is coming back. */
+  /** Scrolls the bar as if this list's pill had already gone. Call it with null once the pill has gone or returns. */
   scrollWithout(listId: string | null): void;
 }
 
 export interface PillExits {
-  /** The lists with a pill: also one that has left the store while its pill is still leaving. */
+  /** The lists that have a pill in the bar. A deleted list stays among them while its pill animates out. */
   shownLists: readonly List[];
   pillExitIdSV: SharedValue<string | null>;
   pillExitSV: SharedValue<number>;
@@ -69,7 +69,8 @@ export function usePillExit(bar: PillExitBar): PillExits {
 
   const shownLists = useMemo(() => withLeavingList(lists, leaving), [lists, leaving]);
 
-  // The neighbours are already drawn in their new places, so that nothing jumps when the boxes follow.
+  // While the pill was leaving, its neighbours were already drawn in their new places. So nothing jumps now that their
+  // boxes are moved there.
   useLayoutEffect(() => {
     const exit = record.current;
     if (!exit || exit.cancelled || shownLists.some(({ id }) => id === exit.id)) return;
@@ -115,7 +116,8 @@ export function usePillExit(bar: PillExitBar): PillExits {
         if (!exit || exit.landed) return;
         exit.landed = true;
         setLeaving(null);
-        // Not within the frame that ends the motion: the row would be drawn once with the pill gone and the gap still open.
+        // Waits for the frame after the animation. Otherwise one frame would show the row without the pill, but with
+        // its gap.
         setTimeout(exit.resolve, 0);
       };
       const onPillExitReturned = () => {

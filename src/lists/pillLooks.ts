@@ -16,7 +16,7 @@ export function pillExitLook(progress: number, reduceMotion: boolean) {
   return { opacity: 1 - Math.min(p / PILL_EXIT_FADE_END, 1), scale: 1 - (1 - PILL_EXIT_SCALE) * p };
 }
 
-/** Whether the indicator covers more than half of a pill. */
+/** Whether the highlight of the active filter covers more than half of a pill. */
 export function isUnderIndicator(box: PillBox | undefined, span: Span | null): boolean {
   'worklet';
   if (!box?.width || !span) return false;
@@ -27,9 +27,9 @@ export function isUnderIndicator(box: PillBox | undefined, span: Span | null): b
 interface LabelColors {
   rest: string;
   active: string;
-  /** Whether the indicator lies under the pill. */
+  /** Whether the highlight of the active filter lies under the pill. */
   isActive: boolean;
-  /** The picked list's pill during a session. */
+  /** Whether this pill's list is picked for the item being written or edited. */
   isPicked: boolean;
   selectorMode: number;
 }

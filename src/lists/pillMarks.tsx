@@ -24,7 +24,7 @@ const PILL_PIP_CENTRE = PILL_RADIUS * (1 - Math.SQRT1_2);
 const PILL_NEW_DOT_INSET = PILL_PIP_CENTRE - PILL_NEW_DOT_SIZE / 2;
 const EDGE_NEW_PIP_X = 11;
 const EDGE_NEW_PIP_Y = 35;
-/** A dot less than this far inside the view counts as out of view, and the pip at the bar's end takes over. */
+/** A dot less than this far inside the view counts as out of view, and the "pip" at the bar's end stands in for it. */
 const EDGE_NEW_PIP_HANDOFF = 5;
 
 const PIP_BOX = 26;
@@ -62,7 +62,10 @@ function appearTo(shown: boolean, reduceMotion: boolean) {
   return shown ? withSpring(1, SPRING_BOUNCY) : withTiming(0, HIDE);
 }
 
-/** Only the scale shows the spring's overshoot. `away` falls from 1 to 0 as the bar turns into a picker. */
+/**
+ * `appear` follows a spring and may go beyond 1, which only the scale shows. `away` falls from 1 to 0 as the bar turns
+ * into a list picker.
+ */
 function markAt(appear: number, away: number, reduceMotion: boolean) {
   'worklet';
   return {
@@ -78,7 +81,7 @@ interface PillNewDotProps {
 }
 
 interface DotProps extends PillNewDotProps {
-  /** The pill was first shown without its dot, which then appears with an animation. */
+  /** Whether the pill was first shown without its dot. The dot then appears with an animation. */
   isLate: boolean;
 }
 
@@ -145,12 +148,12 @@ interface EdgeNewPipProps {
   labelFor(pillId: string): string | undefined;
 }
 
-/** A small dot at the bar's end (a "pip") that leads to a pill with a dot that is scrolled out of view. */
+/** A small dot (a "pip") at the bar's end, for a pill that has a dot but is out of view. A tap scrolls to that pill. */
 export const EdgeNewPip = memo(function EdgeNewPip(props: EdgeNewPipProps) {
   const { side, layouts, order, inks, offset, viewWidth, rowInset, selectorMode, onPress, labelFor } = props;
   const reduceMotion = useReduceMotion();
   const appear = useSharedValue(0);
-  /** Keeps its last colour when there is no pill left to point to, so that the pip fades out in it. */
+  /** The pip's colour. It stays as it was when there is no pill left to point to, so that the pip fades out in it. */
   const ink = useSharedValue(NO_INK);
   const [target, setTarget] = useState<string | null>(null);
 

@@ -65,7 +65,10 @@ export function menuRequestFor(
   };
 }
 
-/** Stores a sort mode where it belongs. Choosing the current one changes nothing, so that the day keeps its order. */
+/**
+ * Stores the sort mode on the device, with the list, or in the user's preferences. Choosing the current mode changes
+ * nothing, so that the day's rows keep their order.
+ */
 export function pickSortMode({ dispatch, getState }: TolvoStore, filter: ListFilter, mode: string | null): void {
   const { lists, sharing, settings, app } = getState();
   const list = isAllFilter(filter) ? null : (lists.lists.find(({ id }) => id === filter.id) ?? filter);

@@ -41,18 +41,20 @@ import type { ListFilter } from './slidingIndicator';
 
 export interface PillMenuBar extends PillFacts {
   exits: PillExits;
-  /** Makes a new list the active filter as soon as its pill is there. */
+  /** Makes a new list the active filter as soon as its pill is in the bar. */
   selectOnceShown(listId: string): void;
 }
 
 export interface PillMenuHost {
-  /** For a pill's long press. */
+  /** Call when a pill was long-pressed. Opens the pill's menu. */
   onMenuOpen(filter: ListFilter, anchor: PillAnchor): void;
   /** The menu and the sheets, to be rendered last in the bar. */
   elements: ReactNode;
 }
 
-/** Does nothing without an open session: a draft that was set aside earlier must stay. */
+/**
+ * Closes the composer or the open edit. When neither is open, it does nothing, so that a draft set aside earlier stays.
+ */
 function endComposerSession({ dispatch, getState }: TolvoStore): void {
   const { composerMenuVisible, currentlyEditingTaskId } = getState().nonPersistent;
   if (!composerMenuVisible && !currentlyEditingTaskId) return;
@@ -108,7 +110,7 @@ export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
   useEffect(() => {
     const store = getStore();
     if (!isEditing || !store) return;
-    // Erasing all data also resets this flag, and leaves no list to edit.
+    // The sheet closes whenever this flag is reset. Erasing all data resets it, and leaves no list to edit.
     return store.subscribe(() => {
       if (!store.getState().nonPersistent.modalSheetVisible) editSheet.current?.dismiss();
     });

@@ -20,17 +20,17 @@ export interface PillAnchor {
   height: number;
 }
 
-/** What the menu shows of the pressed pill. */
+/** The pressed pill, as the menu shows it, and the sort mode of its list. */
 export interface PillMenuRequest {
   filter: ListFilter;
-  /** In window coordinates. */
+  /** The pill's box in window coordinates. */
   anchor: PillAnchor;
   isAll: boolean;
-  /** The sort mode in force. */
+  /** The mode by which the list is sorted now. */
   currentSortMode: string;
-  /** Where a choice is stored: on the device, with the list, or with the user's own preferences. */
+  /** Where a newly chosen sort mode is stored: on the device, with the list, or in the user's preferences. */
   sortTarget: 'device' | 'list' | 'pref';
-  /** With "pref": the user's own mode, null while the owner's order is followed. */
+  /** Only with "pref": the sort mode that the user has chosen, or null while the owner's order is followed. */
   userSortMode: string | null;
   pillBg: string;
   dotColor: string;

@@ -25,14 +25,14 @@ interface PillPlacesInput {
 }
 
 /**
- * Offsets and highlights of all pills, computed once from their boxes. The boxes change in every frame while a counter
- * grows, but these values do not, so that no pill has to update.
+ * Offsets and highlights of all pills, computed once from their boxes. While a pill's count dot grows, the boxes change
+ * in every frame, but these values stay the same, so no pill has to update.
  */
 export function usePillPlaces(input: PillPlacesInput) {
   const { pillLayoutsAnim, pillDrawnLayoutsAnim, indicatorSpanSV, dragTargetIndexSV } = input;
   const { pillOrderAnim, reorderActiveIdSV } = input.values;
 
-  /** Offsets while another pill leaves. */
+  /** The offsets of all other pills while one pill leaves the bar. */
   const exitShiftsSV = useDerivedValue(() => {
     const atRest = pillLayoutsAnim.get();
     const drawn = pillDrawnLayoutsAnim.get();
@@ -42,7 +42,7 @@ export function usePillPlaces(input: PillPlacesInput) {
     return shifts;
   }, [pillLayoutsAnim, pillDrawnLayoutsAnim]);
 
-  /** Offsets while another pill is dragged. */
+  /** The offsets of all other pills while one pill is dragged; null without a drag. */
   const roomShiftsSV = useDerivedValue(() => {
     const activeId = reorderActiveIdSV.get();
     if (activeId === null) return null;
@@ -55,7 +55,7 @@ export function usePillPlaces(input: PillPlacesInput) {
     return shifts;
   }, [pillLayoutsAnim, dragTargetIndexSV]);
 
-  /** The ids of the pills under the indicator, joined into one string, so that the same pills give an equal value. */
+  /** The ids of the pills under the highlight, joined into one string, so that the same pills give an equal value. */
   const litPillsSV = useDerivedValue(() => {
     const layouts = pillDrawnLayoutsAnim.get();
     const span = indicatorSpanSV.get();

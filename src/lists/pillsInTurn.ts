@@ -1,7 +1,7 @@
 import { useDeferredValue } from 'react';
 import type { List } from '../db/records';
 
-/** More pills than the widest phone shows. */
+/** How many pills are rendered at first. The widest phone shows fewer. */
 const AT_ONCE = 12;
 
 /**

@@ -1,10 +1,10 @@
-// Where the list pills stand during a composer session: on the composer, which stands on the keyboard or on the sheet
-// in its place. `base` is the current height of that keyboard or sheet, `ref` the height that it is moving to.
+// Where the list pills stand while an item is being written or edited: on the composer, which stands on the keyboard or
+// on the sheet in its place. `base` is the current height of keyboard or sheet, `ref` the height that it moves to.
 
 /** Duration of the pills' moves that do not follow a keyboard. */
 export const PILLS_EXIT_MS = 250;
 
-/** `selectorMode` at or below this counts as faded out. */
+/** While `selectorMode` is at or below this, the list picker counts as faded out. */
 const PICKER_GONE = 0.001;
 
 interface SeatRoom {
@@ -19,7 +19,7 @@ export function pillsSeatFor({ screenHeight, base, composerHeight, filtersHeight
   return screenHeight - base - composerHeight - filtersHeight;
 }
 
-/** How far the keyboard has risen out of the bottom inset, 0 to 1. */
+/** How far the keyboard has risen above the inset at the screen's bottom, 0 to 1. */
 export function pillsLiftProgress({ base, ref, inset }: { base: number; ref: number; inset: number }): number {
   'worklet';
   const travel = ref - inset;
@@ -33,13 +33,19 @@ export function pillsPositionFor({ inline, seat, progress }: { inline: number; s
   return inline + (seat - inline) * progress;
 }
 
-/** The `ref` that lets the pills sink from where they are in step with a falling keyboard; 0 without a keyboard. */
+/**
+ * Returns the `ref` for a closing keyboard. It makes the pills sink from their present place in step with the keyboard;
+ * 0 without a keyboard.
+ */
 export function pillsExitRef({ base, inset, progress }: { base: number; inset: number; progress: number }): number {
   'worklet';
   return progress > 0 && base > inset ? inset + (base - inset) / progress : 0;
 }
 
-/** Whether the highlighted pick may change. After a session it stays until the picker has faded out. */
+/**
+ * Whether the highlight may move to another list. When the composer or an edit has closed, the picked list stays
+ * highlighted until the picker has faded out.
+ */
 export function barPickFollows({ live, mode }: { live: boolean; mode: number }): boolean {
   'worklet';
   return live || mode <= PICKER_GONE;

@@ -5,21 +5,21 @@ import { PILL_GAP, type PillLayouts, type PillOrder } from './slidingIndicator';
 // An expansion map holds how far each pill is open, 0 to 1, by pill id; a missing pill is closed. Maps are never
 // mutated.
 
-/** Measured from the pill's label; the parts arrive one at a time. */
+/** The measured widths of the parts of a pill with a short name. They arrive one at a time. */
 export interface ShortGeom {
   /** The width of everything before the label. */
   lead?: number;
   /** The width of the initials. */
   short?: number;
-  /** The width of glyphs and name. */
+  /** The width of the icons and the full name. */
   full?: number;
 }
 export type ShortGeoms = Record<string, ShortGeom>;
 export type ExpansionMap = Record<string, number>;
 
-/** A jump from the pills open at its start to another one. The pills that it passes stay closed. */
+/** A jump of the highlight to another pill. Pills open at its start close, and those that it passes stay closed. */
 export interface Travel {
-  /** −1 without a travel. */
+  /** The index of the pill that is jumped to; −1 while there is no jump. */
   to: number;
   head0: number;
   e0: ExpansionMap;
@@ -39,8 +39,8 @@ const FULL_NAME_STARTS_AT = 0.3;
 const SEPARATORS = /[\s\u002d\u2013\u2014_/&+|]+/u;
 const LEADING_MARKS = /^["'`“”‘’«»()[\]{}<>#@*.,:;!?¡¿\\~^=%$]+/u;
 const FLAG = /^[\u{1F1E6}-\u{1F1FF}]{2}/u;
-// The first visible character: a joiner adds the character after it; marks, variations, skin tones and tags belong to
-// the one before.
+// Matches the first visible character with all that belongs to it: accents, variants, skin tones and tags, and any
+// character that a joiner adds.
 const EXTENDED =
   /^.(?:\u200d.|[\ufe00-\ufe0f\u0300-\u036f\u1ab0-\u1aff\u1dc0-\u1dff\u20d0-\u20ff\u{1F3FB}-\u{1F3FF}\u{E0020}-\u{E007F}])*/su;
 
@@ -80,7 +80,7 @@ export function blendExpansion(a: ExpansionMap, b: ExpansionMap, t: number): Exp
   return blend;
 }
 
-/** Opens one pill, and at the same pace closes those that were open at the start. */
+/** Widens one pill to its full name, and at the same pace narrows those that were open at the start. */
 export function selectionExpansion(toId: string | null | undefined, e0: ExpansionMap, progress: number): ExpansionMap {
   'worklet';
   const p = clamp01(progress);
@@ -93,7 +93,7 @@ export function selectionExpansion(toId: string | null | undefined, e0: Expansio
   return expansion;
 }
 
-/** `head` is the bar's place as a fractional index into the order. */
+/** How far each pill is open while the highlight is at `head`, a fractional index into the order. */
 export function filterExpansion(order: PillOrder, head: number, travel: Travel): ExpansionMap {
   'worklet';
   const last = order.length - 1;
@@ -117,7 +117,7 @@ export function travelFrom(order: PillOrder, head: number, to: number, expand: E
   return { to, head0: Math.min(Math.max(head, 0), Math.max(order.length - 1, 0)), e0: expand };
 }
 
-/** A head that has overshot its target has arrived as well. */
+/** Whether the jump has reached its target. A spring may carry `head` beyond the target, which counts as well. */
 export function travelArrived(head: number, { to, head0 }: Travel): boolean {
   'worklet';
   if (to < 0) return false;
@@ -149,7 +149,7 @@ export function shortFullOpacity(expansion: number): number {
   return clamp01((expansion - FULL_NAME_STARTS_AT) / (1 - FULL_NAME_STARTS_AT));
 }
 
-/** Null while a pill has neither a complete short geometry nor a measured width. */
+/** The boxes of all pills when short names are on. Null while a pill's width is still unknown. */
 export function shortBarLayouts(
   order: PillOrder,
   measured: PillLayouts,
@@ -172,7 +172,7 @@ export function shortBarLayouts(
   return layouts;
 }
 
-/** Where the pills will stand once only this one is open. */
+/** The boxes that all pills will have once only the pill `restId` shows its full name. */
 export function shortRestLayouts(
   order: PillOrder,
   measured: PillLayouts,

@@ -6,7 +6,7 @@ export interface PillBox {
   x: number;
   width: number;
 }
-/** By pill id, as a string. */
+/** The boxes of the pills. The keys are pill ids, as strings. */
 export type PillLayouts = Record<string, PillBox>;
 /** The pill ids, as strings, in the order of the bar; "All" comes first. */
 export type PillOrder = string[];
@@ -20,7 +20,7 @@ export interface Span {
 export const PILL_GAP = 8;
 const INDICATOR_MAX_SQUASH = 0.12;
 
-/** The boxes once a pill has left the row. */
+/** The boxes of the remaining pills once a pill has left the row. */
 export function closePillGap(layouts: PillLayouts, removedId: string | number): PillLayouts {
   const gone = layouts[removedId];
   const rest: PillLayouts = {};
@@ -31,7 +31,10 @@ export function closePillGap(layouts: PillLayouts, removedId: string | number): 
   return rest;
 }
 
-/** The boxes while a pill leaves. At 1 they stand where `closePillGap` puts them; a spring may overshoot. */
+/**
+ * The boxes of all pills while one of them leaves. At a `progress` of 1 they lie where `closePillGap` puts them; a
+ * spring may go beyond that.
+ */
 export function drawnPillLayouts(layouts: PillLayouts, exitId: string | null, progress: number): PillLayouts {
   'worklet';
   const gone = exitId === null ? undefined : layouts[exitId];
@@ -50,7 +53,7 @@ export function maxScrollAfterExit(contentWidth: number, viewWidth: number, exit
   return Math.max(0, contentWidth - exitWidth - PILL_GAP - viewWidth);
 }
 
-/** The index of the active filter, or 0, which is "All", if that is missing. */
+/** The index of the active filter. If it is missing in `filters`, this is 0, the index of "All". */
 export function activeFilterIndexOf(
   filters: ReadonlyArray<{ id: string | number }> | null | undefined,
   activeId: string | number | null | undefined,
@@ -59,7 +62,10 @@ export function activeFilterIndexOf(
   return Math.max(0, filters?.findIndex(({ id }) => id === wanted) ?? 0);
 }
 
-/** Fills `out` with the box at a fractional place in the order; beyond either end the last box slides on. */
+/**
+ * Fills `out` with the box at `p`, a fractional index into the order. Beyond either end, the box of the last pill there
+ * slides on outwards.
+ */
 export function pillSpanAt(layouts: PillLayouts, order: PillOrder, p: number, out: Span): Span | null {
   'worklet';
   const last = order.length - 1;
@@ -81,7 +87,7 @@ export interface LiquidSpan extends Span {
   scaleY: number;
 }
 
-/** The indicator's span from its head to its trailing tail. The more it stretches, the flatter it is. */
+/** The box of the highlight, from its head to the tail that follows it. The more it stretches, the flatter it is. */
 export function liquidSpan(layouts: PillLayouts, order: PillOrder, head: number, tail: number): LiquidSpan | null {
   'worklet';
   const at = pillSpanAt(layouts, order, head, { x: 0, w: 0 });
@@ -95,14 +101,16 @@ export function liquidSpan(layouts: PillLayouts, order: PillOrder, head: number,
   return { x: left, w, scaleY: 1 - INDICATOR_MAX_SQUASH * stretch };
 }
 
-/** Whether the tail jumps along with the head. It does when the head jumps from pill to pill, not when it glides. */
+/** Whether the highlight's tail jumps with its head. It does when the head jumps between pills, not when it glides. */
 export function tailSnaps(previous: number | null | undefined, next: number): boolean {
   'worklet';
   if (previous == null) return true;
   return previous !== next && Number.isInteger(previous) && Number.isInteger(next);
 }
 
-/** The bar follows the active pill, but not during a session; it catches up afterwards. */
+/**
+ * The bar scrolls to the active pill. While an item is being written or edited it does not, but catches up afterwards.
+ */
 export function followActivePill(
   shown: number | null,
   next: number,

@@ -12,7 +12,7 @@ const SELECTOR_FADE_MS = 300;
 const SELECTOR_FADE_EASING = Easing.inOut(Easing.cubic);
 const EDGE_FADE = { duration: 200 };
 
-/** During a session, turns the bar into a picker for the item's list. Returns whether there is a session. */
+/** While an item is being written or edited, turns the bar into a picker for its list. Returns whether that is so. */
 export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): boolean {
   const sessionLive = useSelector((state: RootState) => composerSessionOf(state.nonPersistent));
   const pickedId = useSelector((state: RootState) => state.nonPersistent.tempTask?.listId);
@@ -39,7 +39,7 @@ export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): 
   return sessionLive;
 }
 
-/** Hides the fades at the bar's ends while a scrim lies behind it, where they would show as bars of their own. */
+/** Hides the colour gradients at the bar's ends while the screen behind the bar is dimmed, as they would stand out. */
 export function useEdgeFadeStyle({ reorderScrimSV }: BarValues) {
   const edgeFadeOpacity = useSharedValue(1);
   useAnimatedReaction(

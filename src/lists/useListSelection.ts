@@ -16,7 +16,7 @@ import type { ListFilter } from './slidingIndicator';
 interface ListSelectionInput {
   filterList: readonly ListFilter[];
   filterSwipeProgress?: SharedValue<number>;
-  /** Call this before a jump to a pill, so that the short names passed on the way stay closed. */
+  /** Call this before the highlight moves to a pill, so that the pills on its way keep their short names. */
   beginTravel(index: number): void;
   /** The pill to scroll to once it is measured. */
   pendingTarget: RefObject<string | null>;
@@ -54,7 +54,7 @@ export function useListSelection(input: ListSelectionInput) {
       travelTo(index);
       store.dispatch(setActiveFilter(pendingId));
       if (composerSessionOf(store.getState().nonPersistent)) takeListForItem(store, pendingId);
-      // Checks the store itself, since the bar gets a new list a little later.
+      // The bar gets a new list later than the store. So the list is given up only if the store lacks it as well.
     } else if (!store.getState().lists.lists.some(({ id }) => id === pendingId)) {
       setPendingId(null);
       if (pendingTarget.current === pendingId) pendingTarget.current = null;

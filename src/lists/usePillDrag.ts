@@ -16,7 +16,7 @@ const DROP_SPRING = { mass: 0.32, stiffness: 320, damping: 24 };
 export interface PillReorderReports {
   onReorderTap(): void;
   onReorderDragState(active: boolean): void;
-  /** −1 to the left, 1 to the right. */
+  /** Called while the finger is near an edge of the screen, to scroll the bar: −1 to the left, 1 to the right. */
   onAutoScrollNudge(direction: number): void;
   /** `index` is the new place among the lists, without "All". */
   onCommitDrag(id: string, index: number): void;

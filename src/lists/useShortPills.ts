@@ -23,19 +23,19 @@ import {
 } from './shortNames';
 import type { PillLayouts, PillOrder } from './slidingIndicator';
 
-/** Up to this `selectorMode` the picker is invisible, so that a new pick needs no animation. */
+/** Up to this `selectorMode` the list picker is invisible, so a newly picked pill opens without animation. */
 const PICKER_SHOWS = 0.01;
 
 export interface ShortPillsInput {
   shortNames: boolean;
-  /** A fractional index into the order; defaults to the active index. */
+  /** The bar's place between two filters, as a fractional index into the order. Defaults to the active filter. */
   filterSwipeProgress?: SharedValue<number>;
   activeFilterIndexAnim: SharedValue<number>;
   pillOrderAnim: SharedValue<PillOrder>;
   pillLayoutsAnim: SharedValue<PillLayouts>;
   selectorMode: SharedValue<number>;
   selectorActiveIdSV: SharedValue<string | null>;
-  /** The measured geometry; replaced by a new map on every change. */
+  /** The measured widths of the pills' parts. Every change replaces the whole map. */
   pillGeomRef: RefObject<ShortGeoms>;
   onGeomChange?(pillId: string): void;
 }
@@ -92,7 +92,7 @@ export function useShortPills(input: ShortPillsInput) {
     [shortNames, headSV],
   );
 
-  // The active filter can also change without a tap, and the head then still has to travel to it.
+  // Ends a jump of the highlight when it has arrived, and begins one when the active filter changes without a tap.
   useAnimatedReaction(
     () => ({ head: headSV.get(), index: activeFilterIndexAnim.get() }),
     ({ head, index }, before) => {
@@ -107,7 +107,7 @@ export function useShortPills(input: ShortPillsInput) {
     [shortNames, headSV],
   );
 
-  /** Call this before the head springs to a pill, so that the pills on its way stay closed. */
+  /** Call this before the highlight moves to a pill, so that the pills on its way keep their short names. */
   const beginTravel = useCallback(
     (target: number) => {
       if (!shortNames) return;
