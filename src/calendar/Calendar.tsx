@@ -39,7 +39,7 @@ import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
 
 const DAY_GRID = keyGrid(7);
-/** The fold (0 to 1) at which the selection circles of the other weeks have faded out. */
+/** How far the calendar has folded (0 to 1) when the selection circles of the other weeks have faded out. */
 const OTHER_WEEKS_GONE = 0.6;
 
 type CalendarProps = Pick<
@@ -47,7 +47,7 @@ type CalendarProps = Pick<
   'index' | 'infinitePagerRef' | 'secondSyncNode' | 'collapseProgress' | 'selectedWeekIndexSV' | 'onCalendarPickDate'
 >;
 
-/** Outside the component, where the React Compiler would keep `today`, a `Date` that is wrong in another time zone. */
+/** Outside the component, as the React Compiler would keep `today`: a `Date` is wrong after a change of time zone. */
 function monthOnPage(todayDate: string, index: number, firstDayOfWeek: number) {
   const today = fromMarkingFormat(todayDate);
   return {

@@ -33,7 +33,7 @@ interface DayPlace {
   /** How the selection circle moves through the day's week. */
   travel: CircleTravel;
   columnX: number;
-  /** Only in the week strip; a month page has `currentMonth` instead. */
+  /** Dims the days of other months in the week strip. Month pages do that by `currentMonth` instead. */
   monthFade?: MonthFade;
 }
 
@@ -42,7 +42,7 @@ interface CalendarDayProps extends DayHost, DayPlace {
   isSelectedDate: boolean;
   /** The page's month, as year × 12 + month. A day outside it is dimmed, and choosing it turns the page. */
   currentMonth?: number;
-  /** The selection circle is within a day of this one. */
+  /** Whether the selection circle is on this day or next to it. */
   near: boolean;
 }
 
@@ -83,7 +83,7 @@ export const CalendarDay = memo(function CalendarDay(props: CalendarDayProps) {
 interface DayProps extends DayPlace, Pick<DayHost, 'language'> {
   state: DayState;
   dots: DayDot[] | undefined;
-  /** Left out until the selection circle comes near the day. */
+  /** The day pager's `translateX`; left out until the selection circle comes near the day. */
   syncNode?: SharedValue<number>;
   isSelected: boolean;
   onPress(): void;
@@ -118,19 +118,19 @@ const Day = memo(function Day({ isSelected, onPress, ...day }: DayProps) {
 
 type BasicDayProps = Omit<DayProps, 'isSelected' | 'onPress'>;
 
-/** Does not get `isSelected`, which changes with each page turn: the circle shows the selection without a re-render. */
+/** Has no prop `isSelected`, which changes with each page turn: the circle shows the selection without a re-render. */
 const BasicDay = memo(function BasicDay(day: BasicDayProps) {
   return day.syncNode || day.monthFade ? <MovingDay {...day} /> : <RestingDay {...day} />;
 });
 
 /** Numbers are dimmed by colour alone: an opacity would give each of them a compositor layer. */
 interface NumberInks {
-  /** For a day of the month shown. */
+  /** The number's colour on a day of the month shown. */
   month: string;
   otherMonth: string;
 }
 
-/** Worked out once for each theme. */
+/** The alpha of a number's colour on days of other months, computed once for each theme. */
 const otherMonthOpacityIn = weakMapMemoize(({ textPrimary, textDim, background }: ThemeColors) =>
   matchingAlpha(textPrimary, textDim, OTHER_MONTH_DIM, background),
 );
@@ -166,7 +166,7 @@ function RestingDay(day: BasicDayProps) {
 const FAR_LEFT: CircleNear = { circleOffset: -CIRCLE_FAR, circleRadius: 0 };
 const FAR_RIGHT: CircleNear = { circleOffset: CIRCLE_FAR, circleRadius: 0 };
 
-/** The selection circle's offset from the day, and how much it covers the day: 1 on it, 0 from half a column away. */
+/** How far the selection circle is from the day, and how much it covers it: 1 in full, 0 from half a column away. */
 function useCircle({ syncNode, travel, columnX }: BasicDayProps) {
   const circle = useDerivedValue(() => {
     if (!syncNode) return FAR_RIGHT;

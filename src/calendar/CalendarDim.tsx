@@ -44,7 +44,7 @@ interface CalendarDimProps {
   collapseProgress: SharedValue<number>;
   /** The row of the month that stays in view when the calendar folds. */
   foldRow: SharedValue<number>;
-  /** The week pager's translation. */
+  /** The week pager's `translateX`. */
   weekTranslate: SharedValue<number>;
 }
 
@@ -59,8 +59,8 @@ function useSessionCell(dateString: string): HoleCell | null {
 }
 
 /**
- * Where the hole is drawn: over the day of the item being written or edited, for an edit even before the store knows of
- * it. Afterwards it stays there until the dark has faded out.
+ * The cell over which the hole in the dark layer is drawn: the day of the item being written or edited. A starting edit
+ * announces its day before the store knows of it. The hole stays in place until the dark layer has faded out.
  */
 function useDrawnCell(requested: HoleCell | null, opacity: SharedValue<number>) {
   const requestedCell = useSharedValue(requested);
@@ -86,7 +86,7 @@ function useDrawnCell(requested: HoleCell | null, opacity: SharedValue<number>) 
   return { requestedCell, drawnCell };
 }
 
-/** Arranges the dots of the session's day around the selection circle if that is on the same day. */
+/** Arranges the dots of the written or edited item's day around the selection circle, if that marks the same day. */
 function useDotMotion(isCircleOnDay: boolean) {
   const circleShown = useDerivedValue(() => (isCircleOnDay ? selectionOpacity(selectionShownSV.get()) : 0));
   const circle = useDerivedValue(() => {
@@ -112,7 +112,7 @@ export const CalendarDim = memo(function CalendarDim(props: CalendarDimProps) {
   const { requestedCell, drawnCell } = useDrawnCell(useSessionCell(day), opacity);
   const motion = useDotMotion(isCircleOnDay);
 
-  // Null while the dark is away, so that the styles below do not follow every move of the calendar.
+  // Null while the calendar is not darkened, so that the styles below are not recomputed whenever the calendar moves.
   const centre = useDerivedValue(() =>
     opacity.get() > 0
       ? calendarHoleCentre(drawnCell.get(), collapseProgress.get(), foldRow.get(), weekTranslate.get(), WINDOW_WIDTH)
@@ -122,7 +122,7 @@ export const CalendarDim = memo(function CalendarDim(props: CalendarDimProps) {
     const { x, y } = centre.get() ?? CALENDAR_HOLE_PARKED;
     return { opacity: opacity.get(), transform: [{ translateX: x - OUTER_RADIUS }, { translateY: y - OUTER_RADIUS }] };
   });
-  // The day's dots lie partly outside the hole, so they are drawn again above the dark once the hole is in place.
+  // The day's dots lie partly outside the hole, so they are drawn again above the dark layer once the hole is in place.
   const dotsPlace = useAnimatedStyle(() => {
     const at = centre.get();
     const { x, y } = at ?? CALENDAR_HOLE_PARKED;

@@ -37,9 +37,9 @@ interface CalendarHeaderProps {
   ref?: Ref<CalendarHeaderHandle>;
   /** The month that the calendar shows, as year × 12 + month. */
   month: number;
-  /** Months from today's month. */
+  /** The calendar's page, counted in months from today's month. */
   pageIndex?: number;
-  /** The day pager's translation. */
+  /** The day pager's `translateX`. */
   daySyncNode?: SharedValue<number>;
   navigation: { navigate(screen: 'Notifications' | 'Settings'): void };
   current?: string;

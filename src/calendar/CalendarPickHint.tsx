@@ -19,7 +19,7 @@ interface CalendarPickHintProps {
   month: number;
   pageIndex: number;
   daySyncNode: SharedValue<number>;
-  /** Keeps a tap on the month from ending what is being written. */
+  /** The gesture of the month's button. It keeps a tap there from ending what the user is writing. */
   monthGesture: AnyGesture;
   /** Opens or folds the month, on a screen that has room only for a week. */
   onMonthPress(): void;

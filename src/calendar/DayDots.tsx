@@ -22,7 +22,7 @@ import {
 } from './dayDotsGeometry';
 import type { DayDot } from './dayDotsSelector';
 
-/** A dot that has no place in the row fades and grows in between these two values of its progress. */
+/** A dot without a place in the row appears between these two values of its progress, fading in and growing. */
 const GROW_FROM = 0.15;
 const GROW_TO = 0.6;
 const STRIP_HEIGHT = 12;
@@ -31,7 +31,7 @@ const CROSS_BAR = { width: (DOT_SIZE - 1) * Math.SQRT2 + 1, height: 1, borderRad
 
 /** What moves the dots: how far they have gone from the row to the selection circle, and where that circle is. */
 export interface DotMotion {
-  /** 0 in the row under the number, 1 around the circle. */
+  /** How far the dots have moved: 0 in the row under the number, 1 around the selection circle. */
   proximity: SharedValue<number>;
   circle: SharedValue<CircleNear>;
 }
@@ -42,7 +42,7 @@ interface DotProps {
   dot: DayDot;
 }
 
-/** An ordinary dot fills the slot; a done one leaves it empty for a cross. */
+/** An ordinary dot is filled with its colour. A done one stays empty, as a cross is drawn there. */
 const inkOf = (dot: DayDot) => ({ backgroundColor: dot.done ? 'transparent' : dot.color });
 
 function DoneCross({ dot }: { dot: DayDot }) {

@@ -14,7 +14,7 @@ import {
 import { WeekdayNamesRow } from './WeekdayNamesRow';
 
 export const HINT_LINES = 3;
-/** Wide enough for the longest word of the hints in either language. */
+/** Wide enough for the longest word of the hints in both languages of the app. */
 const HINT_MIN_WIDTH = 80;
 
 interface HeaderHintCoverProps {

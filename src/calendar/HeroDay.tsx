@@ -21,7 +21,7 @@ import {
 } from './dayNumberChange';
 import { getDayNumberVariant, useDayNumberReplay } from './motionLab';
 
-/** Measured once by the first number shown. */
+/** The widths of the ten digits, measured once when the first number is shown. */
 let digitWidths: DigitWidths | null = null;
 
 const DIGITS = [...'0123456789'];
@@ -81,7 +81,7 @@ function Digits({ digits, ...look }: DigitLook & { digits: DayDigit[] }) {
     digit.moves ? (
       <MovingDigit key={place} digit={digit} {...look} />
     ) : (
-      // An unchanged digit is invisible among the old ones and only takes up space: the new number shows it.
+      // The new number already shows an unchanged digit, so the old one is invisible and only keeps its place.
       <Text key={place} allowFontScaling={false} style={[look.textStyle, look.role === 'old' && styles.unseen]}>
         {digit.char}
       </Text>
@@ -126,10 +126,10 @@ function Face({ face: { num, from, dir, variant }, rowHeight, textStyle, childre
 }
 
 interface HeroDayProps {
-  /** The day key that the number belongs to. */
+  /** The day that the number belongs to, as YYYY-MM-DD. */
   date: string;
   num: string;
-  /** How far a digit rolls. */
+  /** Height of the text's row. A changing digit rolls by that much. */
   rowHeight: number;
   numColor: string;
   textStyle: StyleProp<TextStyle>;

@@ -16,7 +16,7 @@ import { HeaderHintCover } from './HeaderHintCover';
 const DRAG_TRAVEL = 6;
 const SCRIM_OPACITY = { dark: 0.7, light: 0.5 };
 
-/** Darkens everything but the list pills while the user reorders them. A tap on the dark ends that. */
+/** Darkens everything but the list pills while the user reorders them. A tap on the dark area ends the reordering. */
 export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }: { topInset: number }) {
   const { t } = useTranslation();
   const { colors, dark } = useTheme();

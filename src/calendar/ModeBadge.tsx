@@ -26,13 +26,13 @@ const FIRST_DELAY_MS = 180;
 const SWEEP_MS = 800;
 const HOLDS_MS = [2400, 3300, 2000];
 
-/** The badge pulses when the light has come this far (0 to 1) and enters it. */
+/** How far a sweep of the light has come (0 to 1) when it enters the badge, which then pulses. */
 const PULSE_AT = 0.15;
 const PULSE_PEAK = 1.04;
 const PULSE_SWELL_MS = 200;
 
 const GLINT_BAND_WIDTH = 96;
-/** The lit part of the band, as shares of its width. */
+/** Where the bright part of the moving light band begins and ends, as shares of the band's width. */
 const GLINT_LIT_START = 0.3;
 const GLINT_LIT_END = 0.74;
 const GLINT_EDGE_PAD = 12;

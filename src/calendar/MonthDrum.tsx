@@ -14,11 +14,11 @@ import { HeroDay } from './HeroDay';
 import { dateFontSizeFor } from './headerMetrics';
 import { monthRowText } from './monthRowText';
 
-/** Height of one month in the drum, and of the opening that shows one at a time. */
+/** Height of one month's row. The header shows one row at a time. */
 const ROW_HEIGHT = 36;
 const DRUM_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };
 
-/** The drum rolls by one row whenever the calendar's page changes, up for a later month. */
+/** Rolls the header's month by one row whenever the calendar's page changes, up for a later month. */
 export function useMonthDrum(current: number) {
   const slideY = useSharedValue(0);
   const roll = useCallback(
@@ -80,7 +80,7 @@ interface MonthDrumProps {
   style?: StyleProp<ViewStyle>;
 }
 
-/** The month shown, between its neighbours, which pass by when the drum rolls. */
+/** The month in the header. The previous and the next month above and below it roll past when the calendar turns. */
 export const MonthDrum = memo(function MonthDrum({ month, slideStyle, chevron = true, style }: MonthDrumProps) {
   return (
     <View style={[styles.clip, style]}>

@@ -35,7 +35,7 @@ const MONTH_FADE = { ...CALENDAR_CROSSFADE, reduceMotion: ReduceMotion.Never };
 
 type WeekStripProps = Pick<PageProps, 'index' | 'infinitePagerRef' | 'secondSyncNode' | 'onCalendarPickDate'>;
 
-/** Outside the component, where the React Compiler would keep `today`, a `Date` that is wrong in another time zone. */
+/** Outside the component, as the React Compiler would keep `today`: a `Date` is wrong after a change of time zone. */
 function weekOf(todayDate: string, index: number, firstDayOfWeek: number) {
   const today = fromMarkingFormat(todayDate);
   const first = addDays(startOfWeek(today, firstDayOfWeek), 7 * index);

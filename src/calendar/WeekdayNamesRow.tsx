@@ -37,7 +37,7 @@ const WEEKDAY_FADE = { duration: SELECTION_FADE_MS, reduceMotion: ReduceMotion.N
 const LIGHT_STEPS = 40;
 const DISABLED_OPACITY = 0.4;
 
-/** Rounds the light: a spring ends in many tiny steps that nobody sees, and each would be painted. */
+/** Rounds how much a name is lit: a spring ends in many tiny steps that nobody sees, but that would be painted. */
 const inSteps = (light: number) => {
   'worklet';
   return Math.round(light * LIGHT_STEPS) / LIGHT_STEPS;
@@ -87,7 +87,7 @@ interface WeekdayNamesRowProps {
   current?: string;
   numberOfDays?: number;
   disabledDaysIndexes?: readonly number[];
-  /** The day pager's translation. Without it no name is lit. */
+  /** The day pager's `translateX`. Without it no name is lit. */
   daySyncNode?: SharedValue<number> | null;
 }
 

@@ -68,7 +68,7 @@ interface YearCalendarProps {
   collapsePanGesture: AnyGesture;
 }
 
-/** Whether to mount the pages: once the home screen has come to rest, or as soon as any of them can be seen. */
+/** Whether to mount the year pages: once the home screen is idle, or earlier if the year view starts to open. */
 function useWarmth(progress: SharedValue<number>, isOpen: boolean): boolean {
   const [isWarm, setWarm] = useState(isOpen);
   if (isOpen && !isWarm) setWarm(true);
@@ -82,7 +82,7 @@ function useWarmth(progress: SharedValue<number>, isOpen: boolean): boolean {
   return isWarm;
 }
 
-/** The highlight behind the month that the user came from. It pops in late, and goes once the year view has closed. */
+/** The highlight behind the month that the user came from. It pops in when the year view is almost open. */
 function useHerePop(progress: SharedValue<number>, isOn: boolean, reduceMotion: boolean): SharedValue<number> {
   const herePop = useSharedValue(0);
   useAnimatedReaction(

@@ -39,7 +39,7 @@ interface YearPagesProps {
   progress: SharedValue<number>;
   scrollSV: SharedValue<number>;
   isOpen: boolean;
-  /** Drives the highlight behind the centre month; null for none. */
+  /** Drives the highlight behind the month that the user came from; null for no highlight. */
   herePop: SharedValue<number> | null;
   /** Whether the pages appear row by row as the year view opens. */
   cascades: boolean;
@@ -63,7 +63,7 @@ const CascadeBand = memo(function CascadeBand({ progress, band, top, height, red
   return <Animated.View style={[styles.band, FADING, { top, height, backgroundColor: background }, cover]} />;
 });
 
-/** The covers that fade out row by row. Enough for two years, as no more can be in view at once. */
+/** Covers that reveal the months row by row as the year view opens. They span two years, as no more can be in view. */
 function CascadeBands({ layout, progress, scrollSV }: Pick<YearPagesProps, 'layout' | 'progress' | 'scrollSV'>) {
   const reduceMotion = useReduceMotion();
   const bands = useMemo(() => yearCascadeBands(layout), [layout]);
@@ -106,7 +106,7 @@ function HereHighlight({ pop, month, layout }: { pop: SharedValue<number>; month
 interface YearPageProps {
   year: number;
   layout: YearLayout;
-  /** The centre month on its own year's page, null on all others. */
+  /** The month that the month calendar shows if it lies in this year, otherwise null. */
   centreMonth: number | null;
   herePop: SharedValue<number> | null;
   onMonthPress(month: number, year: number): void;
@@ -146,12 +146,12 @@ const YearPage = memo(function YearPage({ year, layout, centreMonth, herePop, on
   );
 });
 
-/** A year's place in the order of rendering: the centre year first, then its neighbours, from the inside out. */
+/** The order in which years are rendered: first the one shown at the start, then outwards on both sides in turn. */
 const turnOf = (year: number, startYear: number) => 2 * Math.abs(year - startYear) - (year > startYear ? 1 : 0);
 
 /**
- * All years of the window. While closed, only the centre year and its neighbours are rendered. Once open, the others
- * follow in batches from the centre outwards, too fast for anybody to scroll to an empty one.
+ * All years of the scrollable range. While the year view is closed, only the year shown and its neighbours are
+ * rendered. Once it is open, the others follow in batches, faster than anybody can scroll to an empty one.
  */
 export const YearPages = memo(function YearPages(props: YearPagesProps) {
   const { window, centreYear, centreMonth, layout, isOpen, herePop, onMonthPress } = props;

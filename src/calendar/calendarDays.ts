@@ -24,6 +24,6 @@ export function useCalendarDays(days: readonly string[]): { dots: readonly Dots[
     sameDots,
   );
   const selectedDate = useSelector(({ app }: RootState) => (days.includes(app.selectedDate) ? app.selectedDate : null));
-  // Deferred, so that a turned page is drawn first.
+  // The selected day is deferred, so that a turned page is drawn first.
   return { dots, selectedDate: useDeferredValue(selectedDate) };
 }

@@ -15,13 +15,13 @@ import { columnX, rowY } from './cellPlace';
 
 export interface HoleCell {
   column: number;
-  /** Weeks after the week that holds today; also the week pager's page. */
+  /** The day's week, counted from today's week; also its page in the week pager. */
   week: number;
-  /** The row on the month page shown; −1 when that page does not hold the day. */
+  /** The day's row on the month page shown; −1 when that page does not hold the day. */
   monthRow: number;
 }
 
-/** The cell of the row whose edit is starting, announced before the store knows of the edit. */
+/** The calendar cell of a row whose edit is starting. It is known here a moment before the store knows of the edit. */
 export interface HoleAhead {
   id: string;
   cell: HoleCell | null;
@@ -29,7 +29,7 @@ export interface HoleAhead {
 
 export interface CalendarShown {
   todayDate: string;
-  /** Months after today's month. */
+  /** The calendar's page, counted in months from today's month. */
   pageIndex?: number;
   firstDayOfTheWeek?: number;
 }
@@ -38,7 +38,7 @@ export const CALENDAR_HOLE_RADIUS = DAY_SIZE / 2;
 /** The hole's place when the day is out of view: above the calendar, which is then dark all over. */
 export const CALENDAR_HOLE_PARKED = { x: 0, y: -4 * CALENDAR_HOLE_RADIUS };
 
-/** The edited item's day, or the selected one for a draft. */
+/** The day of the item being edited, or the selected day for a new item. */
 export function sessionDayOf({ app, nonPersistent }: RootState): string {
   return (nonPersistent.currentlyEditingTaskId && nonPersistent.tempTask?.dateString) || app.selectedDate;
 }
@@ -73,7 +73,7 @@ export function sameHoleCell(a: HoleCell | null, b: HoleCell | null): boolean {
   return !!a && !!b && a.column === b.column && a.week === b.week && a.monthRow === b.monthRow;
 }
 
-/** The cell to show. One announced ahead of the store counts only for the row that it was announced for. */
+/** The cell to show: that of a starting edit if it belongs to the row being edited, otherwise the store's. */
 export function calendarHoleShown(
   ahead: HoleAhead | null,
   editingId: string | null,

@@ -3,7 +3,7 @@ import { Easing, withSequence, withTiming } from 'react-native-reanimated';
 const CALENDAR_PULSE_UP_MS = 220;
 const CALENDAR_PULSE_DOWN_MS = 320;
 
-/** Draws the eye to the calendar: when a day is to be picked, and when a month was chosen in the year view. */
+/** Makes the calendar pulse once, when a day is to be picked or a month was chosen in the year view. */
 export const calendarPulseSequence = () =>
   withSequence(
     withTiming(1, { duration: CALENDAR_PULSE_UP_MS, easing: Easing.out(Easing.cubic) }),

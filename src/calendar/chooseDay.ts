@@ -16,7 +16,7 @@ export interface DayHost {
   /** The language in which screen readers name the day. */
   language: string;
   infinitePagerRef: RefObject<Pick<InfinitePagerHandle, 'incrementPage' | 'decrementPage'> | null>;
-  /** The day pager's translation. */
+  /** The day pager's `translateX`. */
   secondSyncNode?: SharedValue<number>;
   /** Counts the days chosen on this page. Each choice makes the page's circles pop. */
   selectionEpoch: Pick<SharedValue<number>, 'get' | 'set'>;

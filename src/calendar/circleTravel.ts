@@ -3,23 +3,23 @@ import { addMonths, daysBetween, startOfMonth, weekdayColumn, weekRowInMonth } f
 import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_PADDING, DAY_SIZE, WINDOW_WIDTH } from '../ui/uiConstants';
 import { columnX } from './cellPlace';
 
-// The selection circle follows the day pager. The pager's translation is −d page widths on the day d days after today,
+// The selection circle follows the day pager. The pager's `translateX` is −d page widths on the day d days after today,
 // and each week maps it to the place of its own circle.
 
-/** Pager translations, ascending, and the circle's x at each. */
+/** Values of the day pager's `translateX`, ascending, and the selection circle's x at each of them. */
 export interface CircleTravel {
   inputValues: number[];
   outputValues: number[];
 }
 
 const PARKED_RIGHT = WINDOW_WIDTH + 2 * CALENDAR_PADDING + DAY_PADDING;
-// On a narrow screen a column is hardly wider than the circle, whose edge would otherwise stay visible.
+// The circle waits so far outside that it is hidden even where a column is hardly wider than the circle.
 const PARKED_LEFT = Math.min(3 * CALENDAR_PADDING - DAY_ITEM_WIDTH, -DAY_SIZE);
 
-/** Given instead of the pager's translation to a covered calendar: no day is near it, so nothing there is animated. */
+/** A hidden calendar gets this instead of the pager's `translateX`. It is near no day, so nothing is animated there. */
 export const CIRCLE_NOWHERE = 1e9;
 
-/** The day in the month of page `index` that its rows are counted from: today, or the first of another month. */
+/** A date in the month that page `index` shows: today on today's page, on others the first of the month. */
 export function pageMonthOf(today: Date, index: number): Date {
   return index === 0 ? today : startOfMonth(addMonths(today, index));
 }
@@ -33,7 +33,7 @@ function getInterpolationValuesForOffset(daysToFirst: number): CircleTravel {
   };
 }
 
-/** The travels of the six rows of a month page. */
+/** How the selection circle moves through each of the six weeks of a month page. */
 export function monthTravels(today: Date, index: number, firstDayOfWeek: number): CircleTravel[] {
   const reference = pageMonthOf(today, index);
   const daysToFirst =
@@ -43,7 +43,7 @@ export function monthTravels(today: Date, index: number, firstDayOfWeek: number)
   return Array.from({ length: 6 }, (_, row) => getInterpolationValuesForOffset(daysToFirst + 7 * row));
 }
 
-/** The path of the week strip's circle: in from the week before and out into the next, in a straight line. */
+/** How the selection circle crosses a week of the week strip: in a straight line from the week before into the next. */
 export function weekTravel(daysToFirst: number): CircleTravel {
   const columns = Array.from({ length: 21 }, (_, index) => 13 - index);
   return {

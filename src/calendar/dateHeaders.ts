@@ -2,7 +2,7 @@ import { utcDay } from '../lib/dates';
 
 const WEEKDAY_LONG = { weekday: 'long', month: 'long', day: 'numeric' } as const;
 
-/** In the order in which the settings offer them. */
+/** The header's date formats, in the order in which the settings offer them. */
 const FORMATS: Record<string, Intl.DateTimeFormatOptions[]> = {
   // Two texts joined, so that the number always comes first and the month's name is in its standalone form.
   monthDayCompact: [{ day: 'numeric' }, { month: 'long' }],

@@ -6,7 +6,7 @@ import { DAY_ITEM_WIDTH, DAY_SIZE, SELECTION_CIRCLE_DROP } from '../ui/uiConstan
 // moving dot goes around the circle instead of across it.
 
 export const CIRCLE_RADIUS = DAY_SIZE / 2;
-/** Measured from the top of the day's cell. */
+/** The circle's centre, measured from the top of the day's cell. */
 export const CIRCLE_CENTRE_Y = DAY_SIZE / 2 + SELECTION_CIRCLE_DROP;
 export const DOT_SIZE = 4;
 export const ROW_BELOW_CENTRE = 10.5;
@@ -155,7 +155,7 @@ function steer({ restAngle, restRadius, seatAngle: toAngle, seatRadius }: Track,
   return { x: radius * Math.cos(angle), y: radius * Math.sin(angle) };
 }
 
-/** Pushes a point that comes within `reach` outwards. The blend at the border keeps its path free of a kink. */
+/** Pushes a point closer than `reach` to the circle's centre outwards, softly at the border to keep its path smooth. */
 function pushedRadius(distance: number, reach: number): number {
   'worklet';
   if (distance >= reach) return distance;
@@ -163,7 +163,7 @@ function pushedRadius(distance: number, reach: number): number {
   return distance + (reach - distance) ** 2 / (4 * AVOID_SOFT);
 }
 
-/** Keeps a point out of the circle around (`circleX`, 0). */
+/** Keeps a point out of the circle with the centre (`circleX`, 0) and the radius `reach`. */
 export function avoid({ x, y }: Point, circleX: number, reach: number): Point {
   'worklet';
   const dx = x - circleX;
@@ -189,7 +189,7 @@ export function wrapCurve(t: number): number {
   return t * t * (3 - 2 * t);
 }
 
-/** Once the circle is left of the day, the dots return to their row at least as fast as the circle moves away. */
+/** Once the circle has passed the day to the left, the dots return to their row at least as fast as it moves away. */
 export function wrapFor(wrap: number, offset: number, proximity: number): number {
   'worklet';
   return offset >= 0 ? wrap : Math.min(wrap, wrapCurve(Math.max(0, proximity)));

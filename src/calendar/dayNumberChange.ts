@@ -24,7 +24,7 @@ const POP_IN_FADE_SPAN = 0.3;
 const POP_IN_FROM_SCALE = 0.3;
 const TEAR_FADE_FROM = 0.3;
 const TEAR_FADE_SPAN = 0.5;
-/** In row heights. */
+/** How far a torn-off digit falls, in row heights. */
 const TEAR_FALL = 0.7;
 const TEAR_SWING_DEG = 24;
 const TEAR_IN_FADE_SPAN = 0.3;
@@ -51,7 +51,7 @@ function swingMs({ mass, stiffness, damping }: Spring): number {
   return (1000 * Math.PI) / (Math.sqrt(stiffness / mass) * Math.sqrt(1 - ratio * ratio));
 }
 
-/** The time until the second digit has reached its place and swung back once. */
+/** How long today's number takes to change: until its second digit has arrived and swung back once. */
 const DAY_NUMBER_LANDED_MS = Math.round(
   DAY_NUMBER_STAGGER_MS + springArrivalMs(SPRING_BOUNCY) + swingMs(SPRING_BOUNCY),
 );
@@ -61,7 +61,7 @@ const MILESTONE_HOLD_MS = 120;
 export const dayChangeCardHoldMs = (reduceMotion: boolean): number =>
   (reduceMotion ? SHORT_FADE.duration : DAY_NUMBER_LANDED_MS) + MILESTONE_HOLD_MS;
 
-/** Makes the number play a change although the day has not changed. Without `to` the real number comes back. */
+/** Makes today's number play a change while the day stays the same. If `to` is null, the real number comes back. */
 export interface DayNumberReplay {
   token: number;
   from: string | null;
@@ -71,13 +71,13 @@ export interface DayNumberReplay {
 }
 
 export interface DayNumberFace {
-  /** A new React key for each face, so that it is remounted and plays its change once. */
+  /** A new React key for each number shown, so that it is remounted and plays its change once. */
   key: number;
   num: string;
   /** The digits that the change starts from; null shows the number without motion. */
   from: string | null;
   dir: DayDirection;
-  /** Null for the variant that is currently set. */
+  /** The animation to play; null for the one that is currently set. */
   variant: DayNumberVariant | null;
 }
 
@@ -89,7 +89,7 @@ export interface HeroDayState {
 }
 
 interface HeroDayInput {
-  /** The day key that the number belongs to. */
+  /** The day that the number belongs to, as YYYY-MM-DD. */
   date: string;
   num: string;
   replay: DayNumberReplay;
@@ -125,7 +125,7 @@ export interface DayDigit {
 export interface DayNumberPlan {
   prev: DayDigit[];
   next: DayDigit[];
-  /** How many places change. */
+  /** How many digits change. */
   moved: number;
 }
 
@@ -148,7 +148,7 @@ export const restingDigits = (num: string): DayDigit[] => [...num].map((char) =>
 /** The rendered width of each digit. */
 export type DigitWidths = Readonly<Record<string, number>>;
 
-/** Null while a width is missing. */
+/** The width of several digits together; null until all of them have been measured. */
 function digitsWidth(digits: string, widths: DigitWidths | null): number | null {
   let sum = 0;
   for (const digit of digits) {

@@ -4,10 +4,10 @@ import { wrapCurve } from './dayDotsGeometry';
 
 const DOT_WRAP_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };
 
-/** A value of `nearness`: no circle is drawn at all. */
+/** The value of `nearness` while no selection circle is drawn. */
 export const NO_CIRCLE = -1;
 
-/** How far a day's dots are wrapped around the circle, 0 to 1. It springs there, but jumps when the circle appears. */
+/** How far a day's dots have moved around the selection circle, 0 to 1. Jumps when the circle appears or goes. */
 export function useDotWrap(nearness: SharedValue<number>): SharedValue<number> {
   const wrap = useSharedValue(0);
   useAnimatedReaction(

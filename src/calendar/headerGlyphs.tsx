@@ -11,14 +11,14 @@ const INBOX_BAND = 17;
 const INBOX_INK = 18;
 const GEAR_INK = 20;
 const STOPWATCH_INK = 18;
-/** In points on the screen. */
+/** Line width of the header's icons, in points on the screen. */
 export const HEADER_GLYPH_STROKE = 1.4;
 
 function headerGlyphSize(ink: number, band = HEADER_GLYPH_BAND): number {
   return Math.round((band * ICON_BOX) / ink);
 }
 
-/** The stroke width in the units of a drawing that is shown at this size. */
+/** Converts the icons' line width on the screen to the units of a drawing that is shown at `size`. */
 export function headerGlyphStroke(size: number): number {
   return (HEADER_GLYPH_STROKE * ICON_BOX) / size;
 }

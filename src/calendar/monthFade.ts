@@ -7,7 +7,7 @@ import type { SharedValue } from 'react-native-reanimated';
 export interface MonthFadeRecord {
   from: number;
   to: number;
-  /** 0 shows the days of `from` as days of the month, 1 those of `to`. */
+  /** At 0 the days of the month `from` are undimmed, at 1 those of `to`. */
   progress: number;
 }
 
@@ -33,7 +33,7 @@ export function monthFadeFrom(from: number, to: number, progress: number, target
   return { from: to, to: target, progress: target === from ? 1 - progress : 0 };
 }
 
-/** How much a day looks like one of the month shown, 0 to 1. */
+/** How much a day looks like one of the month shown: 1 is undimmed, 0 fully dimmed. */
 export function monthShare(dayMonth: number, from: number, to: number, progress: number): number {
   'worklet';
   const before = dayMonth === from ? 1 : 0;

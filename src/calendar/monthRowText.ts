@@ -2,7 +2,7 @@ import { fromMarkingFormat, isSameYear } from '../lib/dates';
 import { DEFAULT_DATE_HEADER_FORMAT, formatDateHeader, formatMonthHeader, formatMonthYearHeader } from './dateHeaders';
 import { firstOfMonth, monthOfDay } from './monthFade';
 
-/** A row of the header's month drum. */
+/** The text that the header shows for one month. */
 export interface MonthRowText {
   /** Today's day of the month, if the text begins with it. */
   dayNumber: string | null;
@@ -11,7 +11,7 @@ export interface MonthRowText {
 
 const FORMATS_WITH_NUMBER = ['monthDayCompact', 'monthDay'];
 
-/** Today's month shows today's date, any other its name, with the year when that is not today's. */
+/** Today's month shows today's date. Other months show their name, with the year if that is not the current one. */
 export function monthRowText(
   month: number,
   todayDate: string,

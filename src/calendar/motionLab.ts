@@ -8,8 +8,8 @@ import {
 } from './dayNumberChange';
 import { DEFAULT_YEAR_FLAIR, DEFAULT_YEAR_VARIANT, YEAR_FLAIRS, YEAR_VARIANTS, type YearFlair } from './yearGeometry';
 
-// The animation variants in use for the header and the year view, until the app is restarted. The functions that choose
-// and replay them are offered to a page for comparing animations, which the app itself does not have.
+// The animation variants that the header and the year view use until the app is restarted. Exports marked `@offered`
+// choose and replay them: they are for a page that compares animations, which the app itself does not have.
 
 const chosen = {
   isLabVisible: false,
@@ -36,7 +36,7 @@ function choose<Name extends keyof Chosen>(name: Name, value: Chosen[Name]): voi
 const useChosen = <Name extends keyof Chosen>(name: Name): Chosen[Name] =>
   useSyncExternalStore(subscribe, () => chosen[name]);
 
-/** The member of `known` that a text names, if any. */
+/** The member of `known` with this name, if there is one. */
 const memberOf = <Member extends string>(known: readonly Member[], name: string) =>
   known.find((member) => member === name);
 
@@ -79,7 +79,7 @@ interface PlayedChange {
 
 const digits = (value: string | number | null | undefined) => (value == null ? null : String(value));
 
-/** @offered Plays a change of today's number; the played one stays until `restDayNumber` or the next day. */
+/** @offered Plays a change of today's number. The number `to` stays until `restDayNumber` or the next day. */
 export function playDayNumber({ from, to, variant = null, dir = 1 }: PlayedChange): void {
   choose('replay', { token: chosen.replay.token + 1, from: digits(from), to: digits(to), dir, variant });
 }
@@ -91,7 +91,7 @@ export function restDayNumber(): void {
 
 export const useDayNumberReplay = () => useChosen('replay');
 
-/** @offered Changes worth looking at when a motion is judged. */
+/** @offered Names of the changes that `dayNumberCase` has for judging an animation. */
 export const DAY_NUMBER_CASES = ['today', 'tolvo', 'grow'] as const;
 
 /** @offered */

@@ -11,7 +11,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { SPRING_SNAPPY } from '../ui/motion';
 import { DAY_SIZE, WINDOW_WIDTH } from '../ui/uiConstants';
 
-// Shared by the month page and the week strip, for their selection circles.
+// What the month page and the week strip share to draw their selection circles.
 
 const POP_SCALE = 0.5;
 
@@ -23,7 +23,7 @@ export const CIRCLE = {
   borderRadius: DAY_SIZE / 2,
 } as const;
 
-/** The circles of a page pop when one of its days is chosen. */
+/** Makes the selection circles of a page pop when one of its days is chosen. */
 export function useCirclePop() {
   const selectionEpoch = useSharedValue(0);
   const dotScale = useSharedValue(1);

@@ -13,7 +13,7 @@ import { onColorFor } from '../ui/colorContrast';
 import { LIST_FILTER_ALL } from '../ui/uiConstants';
 import { useTheme } from '../ui/useTheme';
 
-// The circle that marks the selected day. All calendars that draw it share its visibility and these two colours.
+// The circle that marks the selected day. All calendars that draw it share its visibility and its colours.
 
 const SELECTION_HIDDEN_SCALE = 0.5;
 export const SELECTION_FADE_MS = 150;
@@ -30,7 +30,7 @@ export function selectNotesViewActive({ settings, nonPersistent }: RootState): b
   return settings.separateNotes && nonPersistent.viewMode === 'notes';
 }
 
-/** The notes view belongs to no day, but an item that is being written there does. */
+/** The notes view belongs to no day, so it has no selection circle, except while an item is being written there. */
 export function selectionShows(notesView: boolean, sessionUp: boolean): boolean {
   'worklet';
   return !notesView || sessionUp;

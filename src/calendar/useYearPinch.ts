@@ -44,7 +44,7 @@ export interface YearPinchOptions {
   stretchSV: SharedValue<number>;
   /** 1 while two fingers are down, when other drags on the same views must do nothing. */
   holdSV: SharedValue<number>;
-  /** Above 0 while something is written, when nothing may be pinched. */
+  /** Above 0 while the user writes or edits something. Pinches are then ignored. */
   blockedSV: SharedValue<number>;
   collapsePanGesture: AnyGesture;
   reduceMotion: boolean;

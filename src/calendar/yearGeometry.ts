@@ -100,7 +100,7 @@ export function yearGridSize({ screenWidth, screenHeight, topInset }: YearLayout
   };
 }
 
-/** January's corner in the box that holds a year's grid, the size of one tile and the step to the next. */
+/** Where January's tile begins in the box of a year's grid, the size of a tile, and the distance to the next one. */
 export function gridLattice(box: { width: number; height: number }) {
   'worklet';
   const { horizontalMargin, verticalMargin, minimumBottomOffset, maxMonthHeight } = YEAR_GRID;
@@ -119,7 +119,7 @@ export function gridLattice(box: { width: number; height: number }) {
   };
 }
 
-/** The same values in the coordinates of a whole year page. */
+/** Like `gridLattice`, but measured from the corner of the whole year page. */
 export function tileLattice(layout: YearLayout) {
   'worklet';
   const inBox = gridLattice(yearGridSize(layout));
@@ -168,7 +168,7 @@ export function yearHereRect({ x, y, width, height }: Rect) {
   };
 }
 
-/** One band for the year's label and one for each row of months. They meet in the middle of the gaps. */
+/** The bands in which a year is revealed one after the other: its label, then each row of months. */
 export function yearCascadeBands(layout: YearLayout): Array<{ top: number; height: number }> {
   const { top, pitchY } = tileLattice(layout);
   const rowCuts = [1, 2, 3].map((row) => top + row * pitchY - YEAR_GRID.verticalMargin / 2);
@@ -207,7 +207,7 @@ function frameOf({ x, y, width, height }: Rect): Frame {
   return { cx: x + width / 2, cy: y + height / 2, width, height };
 }
 
-/** The tile without its month's name. */
+/** The part of a month's tile that lies below the month's name. */
 export function tileDayGrid({ x, y, width, height }: Rect): Rect {
   'worklet';
   const { calendarTopOffset } = YEAR_GRID;
@@ -313,7 +313,7 @@ export function yearSeatIndex(year: number, { min, max }: YearWindow): number {
   return year < min || year > max ? -1 : year - min;
 }
 
-/** What a picked month means for the month calendar and the selected day: today in today's month, else its first day. */
+/** The page and the day to select when a month is picked: today in today's month, otherwise the month's first day. */
 export function monthPick(month: number, year: number, today: Date): { index: number; date: Date; selected: Date } {
   const date = new Date(year, month, 1);
   const index = (year - today.getFullYear()) * 12 + month - today.getMonth();

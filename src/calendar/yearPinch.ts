@@ -8,7 +8,7 @@ const PINCH_BAND = 0.1;
 export const PINCH_RETARGET_FROM = 0.99;
 const PINCH_CROSS_HYSTERESIS = 0.05;
 
-/** The progress at which the zooming month is as wide as the pinch makes it. */
+/** Turns the scale of a pinch into the year view's progress, at which the month is as wide as the fingers make it. */
 export function pinchProgress(startProgress: number, scale: number, ratio: number): number {
   'worklet';
   return scale * startProgress + (1 - scale) / (1 - ratio);
@@ -44,7 +44,7 @@ export function pinchTarget(progress: number, velocity: number, travelPt: number
   return progress + velocity * PINCH_PROJECTION_S >= 0.5 ? 1 : 0;
 }
 
-/** Fires when a pinch passes the middle, away from the side on which it began. Coming back re-arms it. */
+/** `fire` is true once when a pinch passes the middle, away from where it began. Going back makes it possible again. */
 export function thresholdCrossing(
   crossed: boolean,
   startSide: number,

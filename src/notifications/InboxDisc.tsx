@@ -26,7 +26,9 @@ interface InboxDiscProps {
   shown: boolean;
 }
 
-/** The bell button beside the composer that opens the notifications, shown while something waits there. */
+/**
+ * The bell button beside the composer. It leads to the notifications, and shows while one is unread or an invite waits.
+ */
 export function InboxDisc({ size, color, shown }: InboxDiscProps) {
   const { colors } = useTheme();
   const { badge, count, label } = useBell();

@@ -7,7 +7,7 @@ import type { NotificationItem } from './records';
 
 interface InviteCardsProps {
   invites: readonly ShareInvite[];
-  /** The feed: its rows name the shared list or note where an older invitation does not. */
+  /** The notifications of the feed. They supply the names of shared lists and notes that older invitations lack. */
   rows: readonly NotificationItem[];
 }
 

@@ -20,7 +20,7 @@ import { LEAD_GAP, LEAD_SIZE, ROW_PADDING, Segment } from './Segment';
 import { type EventItem, isUnread, type TimelineRow } from './timeline';
 
 const DOT = { SIZE: 14, RING: 2, BEYOND: 3 };
-/** From this age on, the date is shown instead. */
+/** A new event that is at least this old shows its date instead of its age. */
 const OLDEST_AGE_DAYS = 7;
 const LIST_DOT_CONTRAST = 3;
 
@@ -29,9 +29,9 @@ interface NotificationRowProps {
   t: TFunction;
   reduceMotion: boolean;
   item: EventItem;
-  /** Whether the drawer of a burst is open. */
+  /** Whether the drawer below the row is open. Only a burst, a notification about several tasks, has one. */
   open: boolean;
-  /** Whether a tap does anything. The row of a burst always opens its drawer. */
+  /** Whether a tap on the row does anything. Ignored for a burst, whose row always opens its drawer. */
   pressable: boolean;
   words: WordsContext;
   todayDate: string;
@@ -40,7 +40,7 @@ interface NotificationRowProps {
   onOpenTask(taskId: string): void;
 }
 
-/** `at` is the time of the event. Without an age it lies in the future, as when another phone's clock is ahead. */
+/** `at` is the event's time. Without an `age` the event lies in the future, as another phone's clock may be ahead. */
 function ageText(age: ElapsedAge | null, at: number, t: TFunction): string {
   if (!age || age.unit === 'now') return t('notifications.ago.now');
   const { unit, n } = age;

@@ -31,14 +31,14 @@ function usePullToRefresh() {
   const refresh = async () => {
     hapticSelection();
     setRefreshing(true);
-    // Both record a failure in their status in the store.
+    // Failures need no handling here, as both requests record them in the store.
     await Promise.allSettled([refetchNotifications(), refetchSharingState()]);
     setRefreshing(false);
   };
   return { refreshing, refresh };
 }
 
-/** Loads older pages, one at a time. */
+/** Loads older notifications, one page at a time. */
 function useOlderPages() {
   const [loading, setLoading] = useState(false);
   const isLoading = useRef(false);

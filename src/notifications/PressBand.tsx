@@ -19,7 +19,7 @@ export interface PressBandProps {
   children: ReactNode;
 }
 
-/** A button as wide as the list that is highlighted while it is pressed. */
+/** A button as wide as the list. It is highlighted while it is pressed. */
 export function PressBand(props: PressBandProps) {
   const { theme, reduceMotion, onPress, rounded, a11yLabel, a11yHint, a11yState, children } = props;
   const pressed = useSharedValue(0);

@@ -8,13 +8,13 @@ import { PressBand } from './PressBand';
 export const LEAD_SIZE = 32;
 export const ROW_PADDING = 14;
 export const LEAD_GAP = 12;
-/** Where the texts of a row begin, and the dividers between rows. */
+/** Distance from a row's left edge to its text, and to the divider above it. */
 export const TEXT_INSET = ROW_PADDING + LEAD_SIZE + LEAD_GAP;
 
 interface SegmentProps {
   theme: Theme;
   reduceMotion: boolean;
-  /** Whether the segment is part of its section's card; others lie flat on the canvas. */
+  /** Whether the row is part of its section's card. Other rows lie flat on the screen's background. */
   card: boolean;
   first: boolean;
   last: boolean;

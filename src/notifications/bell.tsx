@@ -13,7 +13,7 @@ import { SHORT_FADE, SPRING_BOUNCY, SPRING_SNAPPY } from '../ui/motion';
 import { mono } from '../ui/typography';
 import { useReduceMotion } from '../ui/useReduceMotion';
 
-/** The largest count shown in full. */
+/** The bell shows greater counts as "9+". */
 const BELL_COUNT_CAP = 9;
 const HIDDEN_SCALE = 0.4;
 
@@ -72,7 +72,7 @@ interface BellBadgeProps {
   fill: string;
 }
 
-/** Lies over the bell's icon. The disc keeps its last number while it fades out. */
+/** The badge over the bell's icon: a count or a dot. The count keeps its last number while it fades out. */
 export function BellBadge({ badge, count, fill }: BellBadgeProps) {
   const [shownCount, setShownCount] = useState(count || 1);
   if (count > 0 && count !== shownCount) setShownCount(count);

@@ -6,7 +6,7 @@ import type { FeedEntry } from './records';
 const DAY = '2026-12-20';
 const task = (fields: Partial<Task>) => fields as Task;
 const at = (day: string) => `${day}T10:00:00Z`;
-/** A task of that day which the daily carry-over has since moved to a later one. */
+/** A task of `DAY` that has been carried over to a later day. */
 const moved = (fields: Partial<Task> = {}) => task({ firstDueDate: DAY, createdDate: at(DAY), ...fields });
 
 test.each([

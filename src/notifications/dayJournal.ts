@@ -25,7 +25,7 @@ export interface DayClose {
 
 const dayFeedKey = (day: string) => `day:${day}`;
 
-/** The day key in local time; null for a timestamp that cannot be read. */
+/** The local day of a timestamp, as YYYY-MM-DD; null if the timestamp cannot be read. */
 export function localDayOf(timestamp: unknown): string | null {
   const instant = parseUtcMillis(timestamp);
   return Number.isNaN(instant) ? null : toMarkingFormat(new Date(instant));
@@ -55,7 +55,7 @@ export function dayCloseEntry(day: string, { done, carriedOn }: DayClose): FeedE
   };
 }
 
-/** Whether a task that now lies on a later day was open on this one when it ended. */
+/** Whether a task that now lies on a later day was still open at the end of `day`. */
 function wasCarriedOn({ firstDueDate, createdDate, completed, completedDate }: Task, day: string): boolean {
   const createdDay = localDayOf(createdDate);
   if (!firstDueDate || firstDueDate > day || (createdDay && createdDay > day)) return false;
@@ -79,7 +79,7 @@ export function dayClose(day: string, tasksByDate: DayBuckets<Task>): DayClose |
   return close.done || close.carriedOn ? close : null;
 }
 
-/** The past days that have not been closed yet, oldest first. A new phone begins with yesterday. */
+/** The past days whose end is not yet recorded in the feed, oldest first. On a new phone that is only yesterday. */
 export function daysToClose(closedThrough: string | null, today: string): string[] {
   if (!isDayKey(today)) return [];
   const yesterday = generateDay(today, -1);
@@ -92,7 +92,7 @@ export function daysToClose(closedThrough: string | null, today: string): string
   return days;
 }
 
-/** Merges a new entry into the stored one with the same key. A day keeps its first opening and its first close. */
+/** Merges an entry into the stored one with the same key, which keeps what it says of the day's beginning and end. */
 export function mergeFeedEntry(stored: FeedEntry, incoming: FeedEntry): FeedEntry {
   if (stored.type !== 'day_summary' || incoming.type !== 'day_summary') return stored;
   const open = stored.data.open ?? incoming.data.open;

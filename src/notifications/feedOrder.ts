@@ -1,7 +1,7 @@
 import { parseUtcMillis } from '../db/values';
 import type { NotificationItem } from './records';
 
-/** Epoch milliseconds; 0 when the time cannot be read. */
+/** The notification's time in epoch milliseconds; 0 when it cannot be read. */
 function instantOf(item: Pick<NotificationItem, 'createdAt'>): number {
   return parseUtcMillis(item.createdAt) || 0;
 }

@@ -13,9 +13,9 @@ const TODAY = '2026-12-23';
 const NOW = Date.parse(`${TODAY}T10:00:00Z`);
 
 let app: TestApp;
-/** The dedupe keys of each request. */
+/** The dedupe keys of the entries in each request. */
 let posted: string[][];
-/** How the service answers the next requests; without a plan it accepts them. */
+/** How the service answers the next requests. When the list is empty, it accepts them. */
 let plans: Array<number | 'offline' | Response | Promise<void>>;
 
 const reminder = (name: string): FeedEntry => ({

@@ -9,7 +9,7 @@ import { hidesCompletedOn } from '../store/completedHiding';
 import type { RootState } from '../store/state';
 import { selectUnseenById, type UnseenState } from './unseenSlice';
 
-// The rows added by others that the user has yet to see and that this device can show, and the hints that lead to them.
+// Finds the rows that others have added and the user has not seen yet, and the hints that lead to them.
 
 type Kind = 'task' | 'note' | 'bookmark';
 type UnseenById = UnseenState['byId'];
@@ -23,7 +23,7 @@ export interface ViewableUnseenRow {
 
 const NO_ROWS: ViewableUnseenRow[] = [];
 
-/** An index of the rows' days by row id. It is updated incrementally, by the days that changed. */
+/** Finds the day of a row by its id. After a change, only the days that have changed are indexed again. */
 function rowDays() {
   const days = new Map<string, string>();
   let known: DayBuckets<{ id: string }> = keyed();
@@ -91,7 +91,7 @@ function sameViewableRows(a: readonly ViewableUnseenRow[], b: readonly ViewableU
   );
 }
 
-/** The lists with new rows. Bookmarks only count in lists with manual order, as they are not shown in others. */
+/** The lists with new rows. A new bookmark counts only in a list with manual order, as others show no bookmarks. */
 function listIdsWithUnseen(rows: readonly ViewableUnseenRow[], sortModeOf: (listId: string) => string): Set<string> {
   return new Set(
     rows.flatMap(({ kind, listId }) =>
@@ -102,15 +102,15 @@ function listIdsWithUnseen(rows: readonly ViewableUnseenRow[], sortModeOf: (list
 
 export interface NewRowsHint {
   count: number;
-  /** Null for new notes, which show across days. */
+  /** The day to which the hint leads; null for new notes, whose view shows all days at once. */
   day: string | null;
-  /** The view mode that shows them; null when it is the current one. */
+  /** The view mode to which the hint leads; null when the current one shows the new rows. */
   mode: 'notes' | 'tasks' | null;
 }
 
 export interface HintedPage {
   day: string;
-  /** The list that is filtered by; null for all lists. */
+  /** The list by which the page is filtered; null when it shows all lists. */
   filterId: string | null;
   mode: 'mixed' | 'tasks' | 'notes';
   hiddenListIds: ReadonlySet<string>;
@@ -123,7 +123,7 @@ function showsUnderFilter({ kind, listId }: ViewableUnseenRow, page: HintedPage)
   return !listId || (kind !== 'bookmark' && !page.hiddenListIds.has(listId));
 }
 
-/** The next day after the page's that has rows, else the last one before it. */
+/** The first day after the page's day that has such rows. If there is none, the last such day before it. */
 function nearestDay(rows: readonly ViewableUnseenRow[], pageDay: string): string {
   const days = rows.map(({ day }) => day).sort();
   return days.find((day) => day > pageDay) ?? days.findLast((day) => day < pageDay) ?? pageDay;
@@ -135,7 +135,7 @@ const hintFor = (rows: readonly ViewableUnseenRow[], day: string, mode: NewRowsH
   mode,
 });
 
-/** The hint to new rows that the page does not show: first to those of other days, then to the other view mode. */
+/** Leads to new rows that the page does not show. Rows on other days come before those of the other view mode. */
 export function newRowsHint(rows: readonly ViewableUnseenRow[], page: HintedPage): NewRowsHint | null {
   const { day, mode } = page;
   const shown = rows.filter((row) => showsUnderFilter(row, page));
@@ -152,7 +152,7 @@ export function newRowsHint(rows: readonly ViewableUnseenRow[], page: HintedPage
 
 const NEAR_DAYS: Record<number, TextKey> = { 0: 'newHint.today', 1: 'newHint.tomorrow', [-1]: 'newHint.yesterday' };
 
-/** How a hint names its day: the translation's key, and the parameters of a date. */
+/** How a hint names the day of the new rows: a translation key, and the date if the text contains one. */
 export function newHintWhen(day: string, todayDate: string): { key: TextKey; params?: { date: string } } {
   const date = fromMarkingFormat(day);
   const ahead = daysBetween(fromMarkingFormat(todayDate), date);
@@ -161,7 +161,7 @@ export function newHintWhen(day: string, todayDate: string): { key: TextKey; par
   return { key: 'newHint.date', params: { date: formatShortMonthDay(date.getTime()) } };
 }
 
-/** Returns the last result itself while the new one equals it, so that nothing re-renders. */
+/** Returns the previous object as long as the new one has the same content, so that nothing re-renders. */
 function keepingEqual<Value>(isSame: (a: Value, b: Value) => boolean) {
   let last: Value | undefined;
   return (next: Value): Value => {

@@ -29,7 +29,7 @@ async function answerOf<Answer>(
   }
 }
 
-/** Null when it cannot be read. */
+/** Null when the permission cannot be read. */
 export function getNotificationPermission(): Promise<NotificationPermission | null> {
   return answerOf(
     () => device().utils.getNotificationPermission(),
@@ -37,14 +37,15 @@ export function getNotificationPermission(): Promise<NotificationPermission | nu
   );
 }
 
-/** Whether the user has allowed or refused notifications. */
+/** Whether the user has allowed or refused notifications, and so need not be asked again. */
 let settled = false;
 let asking: Promise<boolean> | null = null;
 
 async function askForNotifications(): Promise<boolean> {
   const permission = await getNotificationPermission();
   if (permission === NOTIFICATIONS_UNDETERMINED)
-    // Does not set `settled`: a browser may refuse to show the prompt, for instance long after a touch.
+    // Does not set `settled`, so that the user can be asked again: a browser may refuse to show the prompt, for
+    // instance long after a touch.
     return (await answerOf(() => device().utils.requestNotificationPermission(), [true])) === true;
   settled = permission !== null;
   return false;
@@ -59,7 +60,7 @@ export async function askForNotificationsInContext(): Promise<boolean> {
   return asking;
 }
 
-/** Null when it cannot be read, or when the device has no alarms of its own. */
+/** Null when the setting cannot be read, or when the device has no alarms of its own. */
 export function getExactAlarmAccess(): Promise<ExactAlarmAccess | null> {
   return answerOf(() => device().alarms?.getExactAlarmAccess(), [EXACT_ALARMS_GRANTED, EXACT_ALARMS_DENIED]);
 }
@@ -95,7 +96,7 @@ async function offerExactAlarms(): Promise<boolean> {
 
 let offering: Promise<boolean> | null = null;
 
-/** Offers the system's setting for exact alarms if reminders would be late without. True when the offer was shown. */
+/** Offers to turn on exact alarms if reminders may ring late without them. True when the offer was shown. */
 export function askForExactAlarmsInContext(): Promise<boolean> {
   offering ??= offerExactAlarms().finally(() => {
     offering = null;

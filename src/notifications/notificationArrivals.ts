@@ -50,7 +50,7 @@ async function notificationArrived(json: string): Promise<void> {
     announceNotification(held);
     return;
   }
-  // If this fails, the push's own text is shown.
+  // If the feed cannot be fetched, the push's own text is shown.
   await refetchNotificationsSince().catch(() => {});
   if (!getState().auth?.isAuthenticated) return;
   const fetched = findTold(push);

@@ -34,7 +34,7 @@ const page = (ids: string, nextCursor: string | null = null, unreadCount = 0) =>
 });
 const burst = (id: string) => item(id, { type: 'task_assigned', data: { count: 2, tasks: [{ id: 't', text: 'T' }] } });
 
-/** Waits for that many calls and takes them off the list. */
+/** Waits until the service has got `count` calls, and returns them. `calls` is empty afterwards. */
 const called = async (count = 1) => {
   await vi.waitFor(() => expect(calls).toHaveLength(count));
   return calls.splice(0);

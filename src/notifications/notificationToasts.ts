@@ -11,10 +11,11 @@ import { actorName, namedTasks } from './notificationRowWords';
 import type { NotificationItem, PushPayload } from './records';
 import { isUnread } from './timeline';
 
-// A notification that arrives while the app is in the foreground is shown as a toast, once for each of its versions.
+// A notification that arrives while the app is in the foreground is shown as a toast. A newer version of the same
+// notification gets another toast.
 
 const TOAST_MS = 5000;
-/** Assignments of one person that follow each other within this time share a toast. */
+/** Assignments that one person makes within this time of each other share a toast. */
 const GROUP_WINDOW_MS = 5000;
 
 interface Words {
@@ -25,14 +26,14 @@ interface Words {
 interface AssignmentGroup {
   toastId: string;
   lastAt: number;
-  /** Newest first. */
+  /** The group's notifications, newest first. */
   rows: NotificationItem[];
 }
 
-/** The last version of each notification that was dealt with here, whether it got a toast or not, by its id. */
+/** By notification id, the `createdAt` of the version that was handled last, whether it led to a toast or not. */
 const announced = new Map<string, string>();
 const raised = new Set<string>();
-/** By the id of the person who assigned the tasks. */
+/** Assignments that share a toast, by the id of the person who made them. */
 const groups = new Map<string, AssignmentGroup>();
 let groupCount = 0;
 let isScreenFocused = false;
@@ -125,7 +126,7 @@ function dismiss(toastId: string): void {
   toast.dismiss(toastId);
 }
 
-/** Removes the toasts of notifications that the service has withdrawn, and updates those that tell of several. */
+/** Removes the toasts of withdrawn notifications. A toast for several assignments stays while others are left in it. */
 export function takeBackToasts(ids: ReadonlySet<string>): void {
   for (const id of ids) if (raised.has(`notification:${id}`)) dismiss(`notification:${id}`);
   for (const [userId, group] of groups) {

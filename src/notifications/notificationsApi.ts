@@ -7,7 +7,7 @@ export const FEED_ENTRIES_PER_REQUEST_MAX = 50;
 
 interface PageRequest {
   limit?: number;
-  /** The cursor of an older page, and the id that goes with it. */
+  /** Asks only for notifications older than this time, or as old but with a smaller id than `beforeId`. */
   before?: string | null;
   beforeId?: string | null;
 }
@@ -33,7 +33,7 @@ export function readNotification(value: unknown): NotificationItem | null {
 const readNotifications = (values: readonly unknown[]): NotificationItem[] =>
   values.map(readNotification).filter((item) => item !== null);
 
-/** Includes the quiet notifications, which the phones themselves post. */
+/** Includes quiet notifications, which are the entries that the user's own phones add to the feed. */
 export async function getNotifications({ limit, before, beforeId }: PageRequest = {}): Promise<NotificationsPage> {
   const query = ['quiet=1'];
   if (limit) query.push(`limit=${limit}`);
@@ -46,7 +46,7 @@ export async function getNotifications({ limit, before, beforeId }: PageRequest 
   return { ...page, notifications: readNotifications(page.notifications) };
 }
 
-/** Returns how many are still unread. */
+/** Returns how many notifications are still unread. */
 export async function markNotificationsRead(
   which: { ids: string[] } | { all: true },
 ): Promise<{ unreadCount: number }> {

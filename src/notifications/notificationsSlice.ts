@@ -5,7 +5,7 @@ import { countsAsUnread, feedOrder, isLater } from './feedOrder';
 import type { NotificationItem, NotificationsPage, PendingFeedEntry } from './records';
 
 export interface NotificationsState {
-  /** Always in feed order. */
+  /** Always sorted by `feedOrder`, newest first. */
   items: NotificationItem[];
   unreadCount: number;
   /** The cursor of the next older page; null when none is known. */
@@ -54,7 +54,7 @@ export const notificationsSlice = createSlice({
       state.status = payload;
     },
 
-    /** Merges the newest page into the held items. Newer ones stay on top, older ones only if no gap lies between. */
+    /** Merges the newest page into the items. Items older than the page stay only if nothing is missing in between. */
     notificationsFirstPageLoaded(state, { payload: page }: PayloadAction<NotificationsPage>) {
       const items = itemsOf(state);
       const held = new Map(items.map((item) => [item.id, item]));

@@ -10,10 +10,10 @@ export interface NotificationItem {
   entityType?: string | null;
   entityId?: string | null;
   data?: Record<string, any> | null;
-  /** Orders the feed; a later one under the same id is a newer version. */
+  /** The feed is sorted by this time. If the same id arrives again with a later time, that is a newer version. */
   createdAt: string;
   readAt?: string | null;
-  /** Never counts as unread. */
+  /** A quiet notification never counts as unread. */
   quiet?: boolean;
   dedupeKey?: string | null;
 }
@@ -36,9 +36,9 @@ export interface FeedEntry {
 
 export type PendingFeedEntry = FeedEntry & { createdAt: string };
 
-/** A push that reaches the running app. */
+/** A push message that reaches the running app. */
 export interface PushPayload {
-  /** The id of the notification, except for some invitations. */
+  /** The notification's id. Pushes for some invitations have another one. */
   id: string;
   title: string;
   body: string;

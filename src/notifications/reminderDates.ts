@@ -48,7 +48,7 @@ export function elapsedAge(startMs: number | null | undefined, nowMs: number, to
 
 const isDate = (date: Date) => !Number.isNaN(date.getTime());
 
-/** Null when the key names no day. */
+/** Null when `day` is not a valid day. */
 function timeOnDay(day: Day, time: Date, precise = false): Date | null {
   const date = day ? fromMarkingFormat(day) : null;
   if (!date || !isDate(date)) return null;
@@ -64,15 +64,15 @@ export function defaultReminderDate(now = new Date()): Date {
   return date;
 }
 
-/** Moves a reminder to a task's future day. Returns the same object when nothing moves. */
+/** Moves a reminder that lies before the task's future day to that day. Other reminders are returned unchanged. */
 export function onTaskDay(date: Date, taskDay: Day, now = new Date()): Date {
   if (!taskDay || taskDay <= toMarkingFormat(now) || toMarkingFormat(date) >= taskDay) return date;
   return timeOnDay(taskDay, date, true) ?? date;
 }
 
 /**
- * Moves a draft's reminder to the draft's day, at the same time of day, or to the next time to come if that has passed.
- * Returns the same object when the reminder is on that day already.
+ * Moves a draft's reminder to the draft's day, at the same time of day. If that moment has passed, the reminder rings
+ * the next time that the clock shows this time. Returns the same object when the reminder is on that day already.
  */
 export function onDraftDay(date: Date, day: Day, now = new Date()): Date {
   return toMarkingFormat(date) === day ? date : pickedReminderDate(date, day, now);
@@ -80,7 +80,7 @@ export function onDraftDay(date: Date, day: Day, now = new Date()): Date {
 
 type Preset = Pick<ScheduleOption, 'type' | 'offset' | 'time'>;
 
-/** The date that a preset stands for. A time that has passed stays on today. Null for a preset without a time. */
+/** The reminder date of a preset; null if it has no time. A time that has passed today is not moved to tomorrow. */
 export function presetReminderDate(preset: Preset | null | undefined, taskDay: Day, now = new Date()): Date | null {
   if (preset?.type === 'offset') return new Date(now.getTime() + (preset.offset ?? 0) * 1000);
   if (preset?.type !== 'atTime') return null;
@@ -90,7 +90,7 @@ export function presetReminderDate(preset: Preset | null | undefined, taskDay: D
   return isDate(date) ? onTaskDay(date, taskDay, now) : null;
 }
 
-/** Takes only the hours and minutes of `picked`. A time that has passed means the next day. */
+/** The reminder date for the hours and minutes of `picked`. If that time has passed today, it means tomorrow. */
 export function pickedReminderDate(picked: Date, taskDay: Day, now = new Date()): Date {
   const today = toMarkingFormat(now);
   const future = taskDay && taskDay > today ? timeOnDay(taskDay, picked) : null;
@@ -98,7 +98,7 @@ export function pickedReminderDate(picked: Date, taskDay: Day, now = new Date())
   return date <= now ? addDays(date, 1) : date;
 }
 
-/** Moves an expired reminder to the same time on `day`; null when it has not expired or that time has passed, too. */
+/** Moves an expired reminder to the same time on `day`. Null if it has not expired, or if the new time is past too. */
 export function expiredReminderOnDay(
   time: string | number | null | undefined,
   day: Day,
@@ -110,7 +110,7 @@ export function expiredReminderOnDay(
   return date && date > now ? date : null;
 }
 
-/** The date for a reminder that is switched on: its last one if that is still ahead, otherwise the next whole hour. */
+/** The date of a reminder that is switched on: the old one if it lies in the future, otherwise the next whole hour. */
 export function switchOnDate(date: Date, now = new Date()): Date {
   return date > now ? date : defaultReminderDate(now);
 }
@@ -119,7 +119,7 @@ export function hasReminder(task: Partial<Pick<Task, 'time' | 'scheduleOptionId'
   return !!task && (!Number.isNaN(reminderDueMs(task.time)) || !!task.scheduleOptionId);
 }
 
-/** Whether a row moves to the day of its reminder, which it does unless that is past. */
+/** Whether a task moves to the day of its new reminder: yes, unless that day is in the past. */
 export function reminderDayTakesRow(date: Date, now = new Date()): boolean {
   return toMarkingFormat(date) >= toMarkingFormat(now);
 }

@@ -2,7 +2,7 @@ import { normalizeAssigneeIds } from '../db/assignees';
 import { reminderDueMs } from './reminderDates';
 import { type PendingReminder, wholeMinute } from './reminderWatchList';
 
-/** A reconcile adds alarms only until the device holds this many. */
+/** When alarms are brought in line with the tasks, new ones are added only until the device holds this many. */
 export const REMINDER_CAP = 60;
 
 /** A task with a reminder, as the database has it. */
@@ -12,7 +12,7 @@ export interface ReminderRow {
   time: string;
   /** Set when the task's list belongs to somebody else. */
   ownerId?: string | null;
-  /** A JSON array of user ids. */
+  /** The ids of the people whom the task is assigned to, as a JSON array. */
   assigneeUserIds?: string | null;
   completed?: unknown;
   deletedAt?: unknown;
@@ -62,7 +62,7 @@ export function planReminderReconcile<Row extends ReminderRow>(
 
   const missing = [...rowsById.values()]
     .filter((row) => !seen.has(row.id) && isOpen(row) && isMine(row))
-    // If the moment of the advance notice has passed, the reminder has rung, or was set too late for it.
+    // Skips reminders whose advance notice is already due: they have rung, or were set too late to ring in advance.
     .filter(({ time }) => wholeMinute(reminderDueMs(time) - offsetSec * 1000) > nowMs)
     .sort((a, b) => reminderDueMs(a.time) - reminderDueMs(b.time));
   schedule.push(...missing.slice(0, Math.max(0, cap - kept)));

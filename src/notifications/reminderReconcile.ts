@@ -55,7 +55,9 @@ async function recordRang(rang: ReminderWatchEntry[], nowMs: number): Promise<Re
 
 let awaitedEdit: string | null = null;
 
-/** Reconciles again when an edit ends: until then the row's alarm is left alone, whatever other devices change. */
+/**
+ * Adjusts the alarms again when an edit ends. Until then the edited row's alarm is left alone, whatever others change.
+ */
 function reconcileAfterEdit({ getState, subscribe }: TolvoStore, editingId: string): void {
   if (awaitedEdit === editingId) return;
   awaitedEdit = editingId;
@@ -78,7 +80,7 @@ async function reconcileWatch(trigger: string, watch: ReminderWatchEntry[]): Pro
 
   const rang = rangSince(watch, pending, nowMs);
   const unrecorded = await recordRang(rang, nowMs);
-  // Read last: an outdated row would restore a reminder that the user has just moved or removed.
+  // The rows are read last: an outdated one would restore a reminder that the user has just moved or removed.
   await whenWritesSettled();
   const rows = await getTaskReminderRows();
   const store = getStore();

@@ -15,7 +15,7 @@ const REMINDER_WATCH = 'reminderWatch';
 
 type Transform = (watch: ReminderWatchEntry[]) => ReminderWatchEntry[] | null | Promise<ReminderWatchEntry[] | null>;
 
-/** Raised when the list is forgotten, so that updates requested before write nothing any more. */
+/** Raised at a sign-out. Updates that were requested before notice the new number and write nothing any more. */
 let generation = 0;
 const inOrder = serialChain();
 
@@ -29,8 +29,8 @@ function taskRemindersAvailable(): boolean {
 }
 
 /**
- * Stores what `transform` makes of the list; null leaves it alone. Updates run one after another in the order of the
- * calls, so that nothing comes between a reconcile's reading and its writing.
+ * Stores what `transform` makes of the list of watched reminders; null leaves the list alone. Updates run one after
+ * another, so that none comes between a reconcile's reading and its writing.
  */
 export function updateReminderWatch(transform: Transform): Promise<void> {
   if (!taskRemindersAvailable()) return Promise.resolve();

@@ -13,9 +13,9 @@ const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 export interface ReminderWatchEntry {
   /** The id of the task. */
   id: string;
-  /** When the reminder is due, in canonical form. */
+  /** When the reminder is due, as ISO text. */
   time: string;
-  /** The whole minute in which it is expected to ring. */
+  /** The start of the minute in which the reminder is expected to ring, as ISO text. */
   at: string;
   text: string;
 }
@@ -41,7 +41,9 @@ export function canonicalTime(time: unknown): string | null {
 
 export const wholeMinute = (ms: number) => Math.floor(ms / MINUTE_MS) * MINUTE_MS;
 
-/** The minute in which an alarm rings: ahead of the due time by the offset or, if that has passed, at the due time. */
+/**
+ * The minute in which an alarm rings: `offsetSec` before the due time, or at the due time if that moment has passed.
+ */
 export function alertInstant(dueMs: number, offsetSec: number, nowMs: number): number {
   const early = dueMs - (Number(offsetSec) || 0) * 1000;
   return wholeMinute(early > nowMs ? early : dueMs);
@@ -62,7 +64,7 @@ export function watchEntry({ id, text, time, offsetSec = 0, nowMs }: Scheduled):
 
 type Watch = readonly ReminderWatchEntry[];
 
-/** The list without the task's reminders to come. Those that may have rung stay until they have been recorded. */
+/** Removes a task's future reminders from the list. Past ones may have rung, and stay until that is recorded. */
 export function unwatchOne(watch: Watch, id: string, nowMs: number): ReminderWatchEntry[] {
   return watch.filter((entry) => entry.id !== id || Date.parse(entry.at) <= nowMs);
 }
@@ -83,7 +85,7 @@ function readEntry(value: any): ReminderWatchEntry[] {
   return [{ id, time, at, text: typeof text === 'string' ? text : '' }];
 }
 
-/** Entries that cannot be read are left out. */
+/** Reads the stored list of watched reminders, and leaves out unusable entries. */
 export function parseWatch(stored: string | null): ReminderWatchEntry[] {
   try {
     const list: unknown = JSON.parse(stored ?? '[]');
@@ -105,7 +107,7 @@ export function rangSince(
 ): ReminderWatchEntry[] {
   const pendingTimes = new Map<string, number[]>();
   for (const { id, time } of pending) pendingTimes.set(id, [...(pendingTimes.get(id) ?? []), reminderDueMs(time)]);
-  // A pending alarm whose time cannot be read may be any of the task's reminders.
+  // A pending alarm with an unreadable time may belong to any reminder of the task, so none of them counts as rung.
   const isPending = ({ id, time }: ReminderWatchEntry) =>
     !!pendingTimes.get(id)?.some((due) => Number.isNaN(due) || due === Date.parse(time));
 
@@ -120,7 +122,7 @@ export function rangSince(
   return [...first.values()];
 }
 
-/** Null for a task that the service could not know. The order of the fields counts: entries are compared as text. */
+/** Null if the service cannot know the task's id. Keep the order of the fields: entries are compared as JSON text. */
 export function reminderRangEntry(entry: ReminderWatchEntry): FeedEntry | null {
   const time = canonicalTime(entry.time);
   const at = canonicalTime(entry.at);
@@ -142,7 +144,7 @@ interface AfterReconcile {
   nowMs: number;
 }
 
-/** The list that follows a reconcile: what the device held before it, less what was cancelled, and what was scheduled. */
+/** The alarms to watch after a reconcile: those that the device held before, minus cancelled ones, plus new ones. */
 export function watchAfter(
   pending: readonly PendingReminder[],
   rows: readonly RemindedTask[],

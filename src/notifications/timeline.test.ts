@@ -24,7 +24,7 @@ beforeEach(() => {
   initI18n('en');
 });
 
-/** Created at an hour of today, or of the day given. */
+/** A notification created at the given hour of today, or of `day`. */
 const row = (id: string, hour: number, fields: Partial<NotificationItem> & { day?: string } = {}): NotificationItem => {
   const { day = TODAY, ...rest } = fields;
   const createdAt = new Date(`${day}T${String(hour).padStart(2, '0')}:00:00`).toISOString();
@@ -38,7 +38,7 @@ const invite = (id: string, hour: number, fields = {}) =>
 type Inputs = Partial<Parameters<typeof timelineItems>[0]>;
 const items = (inputs: Inputs) => timelineItems({ rows: [], pending: {}, todayDate: TODAY, t, ...inputs });
 
-/** The list as it reads, one line an item; the ends of each section are marked with "(" and ")". */
+/** The timeline as text, one line for each item. The first and last event of a section have "(" and ")". */
 const told = (inputs: Inputs) =>
   items(inputs).map((item: TimelineItem) => {
     if (item.kind === 'status') return 'Nothing new';

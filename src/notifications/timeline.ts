@@ -18,7 +18,7 @@ export type TimelineRow = NotificationItem & { pending?: true };
 interface Placed {
   /** Stays the same for as long as the item is in the list. */
   key: string;
-  /** Epoch milliseconds; 0 or NaN when there is none to read. */
+  /** Time of the item in epoch milliseconds; 0 or NaN when it has none. */
   at: number;
 }
 
@@ -38,9 +38,9 @@ export interface DayItem extends Placed {
   kind: 'day';
   day: string;
   label: string;
-  /** The day's numbers of tasks as text; may be empty. */
+  /** What became of the day's tasks, such as "3 done · 1 carried on"; may be empty. */
   numbers: string;
-  /** Everything that the day held was done. */
+  /** Whether all tasks of the day were done. */
   allDone: boolean;
   first: boolean;
 }
@@ -114,7 +114,7 @@ function dayLabel(day: string, today: string, t: TFunction): string {
   });
 }
 
-/** How a task's day is named; empty when there is none. */
+/** The name of a task's day, such as "Tomorrow"; empty when the task has none. */
 export function taskDayLabel(day: unknown, today: string, t: TFunction): string {
   if (!isDayKey(day)) return '';
   if (day === today) return t('notifications.day.today');
@@ -126,7 +126,7 @@ export function taskDayLabel(day: unknown, today: string, t: TFunction): string 
 const countOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 type Counts = Record<string, unknown> | null | undefined;
 
-/** How a day began; empty when it held nothing. */
+/** How many tasks a day began with, such as "5 tasks · 2 carried over"; empty when there were none. */
 function openLine(open: Counts, t: TFunction): string {
   const carried = countOf(open?.carried);
   const count = carried + countOf(open?.fresh);
@@ -136,7 +136,7 @@ function openLine(open: Counts, t: TFunction): string {
   return t('notifications.day.openParts', { tasks, carried: t('summaryCard.carriedPart', { count: carried }) });
 }
 
-/** How a day ended; empty when it held nothing. */
+/** What became of a day's tasks, such as "3 done · 1 carried on"; empty when there were none. */
 function closeLine(close: Counts, t: TFunction): string {
   const done = countOf(close?.done);
   const left = countOf(close?.carriedOn);
@@ -158,7 +158,7 @@ function dayNumbers(
 }
 
 interface TimelineInputs {
-  /** In feed order. */
+  /** The feed's notifications, newest first. */
   rows: ReadonlyArray<NotificationItem | null | undefined>;
   pending: Readonly<Record<string, PendingFeedEntry>>;
   todayDate: string;
@@ -327,12 +327,12 @@ function withIds(seen: ReadonlySet<string>, rows: readonly NotificationItem[]): 
   return added.length ? new Set([...seen, ...added.map(({ id }) => id)]) : seen;
 }
 
-/** Adds the items that are unread now. Returns the same set when there are no more. */
+/** Adds the ids of all unread notifications to `seen`. Returns `seen` itself when there are none to add. */
 export function visitNewIds(seen: ReadonlySet<string>, items: readonly NotificationItem[]): ReadonlySet<string> {
   return withIds(seen, items.filter(isUnread));
 }
 
-/** Adds the invitations that wait for an answer now. Returns the same set when there are no more. */
+/** Adds the ids of invitations that wait for an answer to `seen`. Returns `seen` itself when there are none to add. */
 export function visitCardIds(
   seen: ReadonlySet<string>,
   items: readonly NotificationItem[],

@@ -22,7 +22,7 @@ export async function fetchUnseen(): Promise<UnseenEntry[]> {
   );
 }
 
-/** Returns how many of them were still new. */
+/** Marks rows as seen. Returns how many of them were still new to the service. */
 export async function markUnseenSeen(entityIds: readonly string[]): Promise<number> {
   if (!entityIds.length) return 0;
   return unlessMissing(

@@ -7,7 +7,9 @@ import { clearUnseen, setUnseenStatus, unseenLoaded, unseenSeen } from './unseen
 // Syncs with the service which rows are new to the user. A row that has been seen loses its mark in the store at once,
 // and is reported as soon as there is a network.
 
-/** Raised by `clearUnseenState`, so that work begun before it changes nothing any more. */
+/**
+ * Raised by `clearUnseenState`. Work that began before such a call notices the new number and changes nothing any more.
+ */
 let generation = 0;
 let fetching = false;
 let fetchWanted = false;

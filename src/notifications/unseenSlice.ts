@@ -59,7 +59,7 @@ export const unseenSlice = createSlice({
 export const { setUnseenStatus, unseenLoaded, unseenSeen, clearUnseen } = unseenSlice.actions;
 
 export const selectUnseenById = (state: RootState) => state.unseen.byId;
-/** @offered Whether the marks can be relied on. */
+/** @offered Whether the marks of new rows have been loaded, are loading, or could not be loaded. */
 export const selectUnseenStatus = (state: RootState) => state.unseen.status;
 
 export default unseenSlice.reducer;

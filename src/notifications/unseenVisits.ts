@@ -65,7 +65,8 @@ export function rowFullyShown({ index, offset, viewport, bottomInset, headerOffs
   return top >= offset + headerOffset - EDGE_SLACK && top + rowHeight <= offset + viewport - bottomInset + EDGE_SLACK;
 }
 
-// The visits of `visitModel` are driven by the store, the app's lifecycle and the home screen's focus.
+// From here on: starts and ends the visits of `visitModel`, as the store, the app's lifecycle and the home screen's
+// focus change.
 
 /** 1 while new rows on screen are being counted: the home screen has the focus and the app is not in the background. */
 export const unseenCountingSV = makeMutable(1);
@@ -153,7 +154,7 @@ export function setUnseenAppActive(active: boolean): void {
   appActive = active;
 }
 
-/** Reports new rows that the page of `day` has fully shown. */
+/** Reports that the page of `day` has fully shown these new rows. */
 export function unseenRowsShown(ids: readonly string[], day: string): void {
   if (visit) visit = visitSaw(visit, ids, day);
 }

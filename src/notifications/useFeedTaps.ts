@@ -28,7 +28,7 @@ function feedTaps(navigation: NavigationProp<RootRoutes>) {
     const isWanted = () => own === tap && navigation.isFocused();
     let task = findLiveTask(getState(), taskId);
     if (!task) {
-      // It may have just been assigned on another phone, so pull first. If that fails, the task counts as gone.
+      // The task may have been assigned only just now, so pull first. If that fails, the task counts as deleted.
       await pullIntoStore().catch(() => {});
       if (!isWanted()) return;
       task = findLiveTask(getState(), taskId);

@@ -1,11 +1,11 @@
-// A row that somebody else added stays new until the user has looked at it. That is judged in visits: the time for
-// which the home screen shows one view.
+// A row that somebody else added stays new until the user has looked at it. That is judged in visits. One visit is the
+// time for which the home screen shows the same day, list and mode.
 
 /** How long a slide between two pages takes. A shorter stay does not count as looking. */
 const PAGE_SLIDE_MS = 300;
 
 export interface VisitView {
-  /** Null in the notes view, which spans the days. */
+  /** The day of the page shown; null in the notes view, which shows all days at once. */
   day: string | null;
   list: string | number | null;
   mode: 'mixed' | 'tasks' | 'notes';
@@ -84,7 +84,7 @@ export function visitLeft(visit: Visit, nowMs: number): VisitStep {
   return { visit: newVisit(visit.view, nowMs), seen: allIdsOf(visit) };
 }
 
-/** When the next parked visit counts as looked at; null without one. */
+/** When the rows of the next parked visit will count as seen; null if no visit is parked. */
 export function visitDeadline({ parked }: Visit): number | null {
   return parked.length ? Math.min(...parked.map(({ until }) => until)) : null;
 }

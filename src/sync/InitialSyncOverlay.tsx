@@ -15,8 +15,8 @@ const MESSAGES = [
 ] as const;
 
 /**
- * Covers the home screen while a first sign-in waits for the account's data. Once the first part has arrived, only a
- * small line is left, which says that more is coming until everything is there.
+ * Covers the home screen while a first sign-in waits for the account's data. Once the first part is there, only a small
+ * notice stays until the rest has arrived.
  */
 export function InitialSyncOverlay() {
   const isCovered = useSelector((state: RootState) => state.nonPersistent.initialSyncOverlayVisible);

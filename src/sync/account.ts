@@ -150,7 +150,7 @@ export const appleSignIn = signIn('auth/appleSignIn', async () => {
   return oauthApple(answer.identityToken, answer.nonce);
 });
 
-/** Fails when the profile's user has signed out meanwhile, so that it cannot replace the next user's. */
+/** Fails when the profile's user has signed out meanwhile, so that the profile cannot replace the next user's. */
 async function assertSignedIn({ id }: AuthUser): Promise<void> {
   const current = await AuthManager.accountId();
   if (!(await AuthManager.isAuthenticated()) || (current && current !== id)) throw new Error('Not authenticated');
@@ -206,7 +206,7 @@ export const setAccountPassword = account(
 
 const LOGOUT_PATIENCE_MS = 3000;
 const DELETIONS_PATIENCE_MS = 10_000;
-/** When a failed push took longer than this, the connection is dead and further requests are not worth the wait. */
+/** If the push before a sign-out fails after more than this, the connection is dead: no more requests are tried. */
 const DEAD_LINE_MS = 30_000;
 
 /** Waits for the work no longer than `ms`, so that a silent service cannot keep the user from signing out. */
@@ -226,10 +226,11 @@ async function pushBeforeLeaving(): Promise<void> {
   try {
     if (await isFirstUploadDue()) return;
     const start = monotonicNow();
-    // Pushes before and after the files: the service only accepts files of rows it knows, and the user may write on.
+    // Pushes before the files, since the service accepts only files of rows that it knows, and once more after them,
+    // for what the user has written meanwhile.
     await pushWhatWaits();
     if (getSyncStatus().state === 'error' && monotonicNow() - start > DEAD_LINE_MS) return;
-    // Deletions go before uploads, as they make room.
+    // Deletes files before it uploads others, as that frees storage space in the account.
     await atMost(DELETIONS_PATIENCE_MS, attachmentsSeam.call.finishDeletions());
     await attachmentsSeam.call.sendAllFiles();
     await pushWhatWaits();
@@ -253,7 +254,7 @@ export const logoutUser = account('auth/logout', async () => {
     await clearForEndedSession();
     await AuthManager.clearTokens();
   } catch (error) {
-    // The user is still signed in, or somebody else is by now.
+    // Either this user is still signed in, or somebody else is by now: requests must be allowed again.
     clearSignOutLatch();
     throw error;
   } finally {
@@ -278,7 +279,7 @@ export const deleteAccountAndWipe = account(
     try {
       await deleteAccount(currentPassword);
     } catch (error) {
-      // The account is already gone.
+      // A 404 means that the account is already gone, so the phone can be wiped.
       if (refusalStatus(error) !== 404) throw error;
     }
     assertSameSession();

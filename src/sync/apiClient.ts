@@ -19,7 +19,7 @@ export interface ApiRequestOptions {
   method?: string;
   body?: unknown;
   headers?: Record<string, string>;
-  /** For the calls that work while signed out. */
+  /** Sends the request without a token, for calls that work while signed out. */
   skipAuth?: boolean;
   /** The answer's body is the result itself, without an envelope. */
   bare?: boolean;
@@ -33,7 +33,7 @@ const notAuthenticated = () => sessionError('Not authenticated', NOT_AUTHENTICAT
 
 const hasCode = (error: unknown, code: string) => (error as { code?: unknown } | null)?.code === code;
 
-/** Whether a call failed because there is no session, or no longer the one that it began with. */
+/** Whether a call failed because nobody was signed in, or because its session has ended meanwhile. */
 export const isSessionLoss = (error: unknown) => hasCode(error, NOT_AUTHENTICATED);
 /** Whether the service could not renew the session just now; the session still stands. */
 export const isTokenRefreshFailure = (error: unknown) => hasCode(error, TOKEN_REFRESH_FAILED);
@@ -54,7 +54,7 @@ function endpointTemplate(path: string): string {
 }
 
 let refreshInFlight: Promise<string> | null = null;
-/** The number of the current session since the app's start, by which late steps of an older one are recognised. */
+/** Counts the sign-ins since the app's start, so that work begun in an earlier session can be recognised. */
 let session = 0;
 
 async function refreshTokens(): Promise<string> {
@@ -65,7 +65,7 @@ async function refreshTokens(): Promise<string> {
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ refreshToken, ...(await getSessionHints()) }),
   });
-  // In an outage or behind a captive portal, another page may answer for the service. That must not end the session.
+  // In an outage or behind a captive portal, the answer may not be the service's. Then it must not end the session.
   const envelope: ApiEnvelope<{ accessToken: string; refreshToken: string }> | null = await response
     .json()
     .catch(() => null);
@@ -88,7 +88,7 @@ async function refreshTokens(): Promise<string> {
   throw sessionError('Token refresh failed', NOT_AUTHENTICATED);
 }
 
-/** Runs one refresh at a time, which all callers that need a new token share. */
+/** Renews the tokens. Callers that need new tokens at the same time share one request. */
 function refreshOnce(): Promise<string> {
   if (refreshInFlight) return refreshInFlight;
   const own = refreshTokens().finally(() => {
@@ -104,7 +104,7 @@ export function beginSession(): void {
   session++;
 }
 
-/** Returns a check that throws once another session has begun, so that late steps do not affect the next user. */
+/** Returns a check that throws once another session has begun, so that old work cannot affect the next user. */
 export function sameSession(): () => void {
   const own = session;
   return () => {

@@ -17,7 +17,7 @@ const refreshEntry = () => entry('tolvo_refresh_token');
 const userEntry = () => entry('tolvo_user');
 
 function tellWidgets(expired: boolean): void {
-  // Widgets that missed the notice find out at their next request.
+  // Widgets that miss this message find out at their next request whether the session has ended.
   device()
     .utils.setWidgetSessionExpired(expired)
     .catch(() => {});
@@ -52,7 +52,7 @@ export const AuthManager = {
     }
   },
 
-  /** Empty when nobody is signed in, or when the profile has yet to come. */
+  /** The user's id; empty when nobody is signed in, or when the profile has not been loaded yet. */
   accountId: async (): Promise<string> => (await AuthManager.getUser())?.id ?? '',
 
   isAuthenticated: async (): Promise<boolean> => !!(await AuthManager.getRefreshToken()),

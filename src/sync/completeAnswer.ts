@@ -1,8 +1,8 @@
 import { isRecord } from '../lib/keyed';
 
 /**
- * Throws when an answer lacks required fields. If it were taken for an empty one, changes would count as sent and rows
- * as deleted.
+ * Throws when an answer lacks required fields. Otherwise it would pass for an empty answer: changes would count as
+ * sent, and rows as deleted.
  */
 export function complete<Answer>(data: Answer, isComplete: (answer: Record<string, unknown>) => boolean): Answer {
   if (isRecord(data) && isComplete(data)) return data;

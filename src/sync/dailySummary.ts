@@ -25,7 +25,7 @@ export function followDailySummary(before: DailySummary, after: DailySummary): v
     utils.scheduleDailyNotification(id, time).catch(warn);
 }
 
-/** A date with the summary's time of day. */
+/** Turns the stored time of the daily notification into a date, of which only the time of day counts. */
 export function summaryMoment(time: string): Date {
   const minute = device().utils.dailyNotificationMinute?.(time);
   return minute === undefined ? new Date(time) : new Date(new Date().setHours(0, minute, 0, 0));

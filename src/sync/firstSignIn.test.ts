@@ -64,7 +64,7 @@ const write = (text: string, list: string) =>
     payload: { id: newId(), text, dateString: TODAY, listId: lists().find((one) => one.list === list)?.id },
   });
 
-/** What a phone that signs in later shows, in the same form. */
+/** The tasks that another phone of the user gets when it signs in later, in the same form as `shown`. */
 async function shownElsewhere(): Promise<Record<string, unknown>> {
   const changes = await (await TestDevice.signIn(service.port, name)).pull();
   const live = new Map(changes.map((change) => [change.entityId, change]));
@@ -92,7 +92,10 @@ const HELD = [
   { onPhone: false, inAccount: true },
   { onPhone: true, inAccount: true },
 ];
-/** At these cuts the question can go wrong whoever holds data. For the others one case is enough, where both do. */
+/**
+ * For these interruptions, every combination of data on the phone and in the account is tested. For the others it is
+ * enough to test the case where both hold data.
+ */
 const DECISIVE = ['before the upload', 'after the upload, before its answer'];
 const cases = Object.entries(CUTS).flatMap(([cut, answers]) =>
   [false, true].flatMap((reload) =>

@@ -66,7 +66,8 @@ async function upload(): Promise<void> {
   } catch (error) {
     const { name, message, status, code, stack } = (error ?? {}) as Error & { status?: number; code?: string };
     console.warn('[App] initial upload failed', { name, message, status, code, stack });
-    // After a refusal, syncs go on without the upload: pushes of the change log send the same rows in smaller parts.
+    // If the service refuses the first upload, syncs go on without it: pushes of the change log send the same rows in
+    // smaller parts.
     noteFirstUploadRefused(status !== undefined && status !== 401 && !isEmailGateRefusal(error));
   }
 }
@@ -95,7 +96,7 @@ async function meetAccount(justSignedIn: boolean, overlay: { hide: boolean }): P
   }
 }
 
-/** Moves what was left over on past days to today. True when there was anything. */
+/** Moves unfinished rows of past days to today. True when there were any. */
 async function moveForward(): Promise<boolean> {
   try {
     const moved = [
@@ -124,7 +125,7 @@ async function showArrived(): Promise<void> {
 
 onPartPulled(showArrived);
 
-/** Tells the user while more data is on its way, also after a restart in mid-pull, when tasks would seem to be lost. */
+/** Shows a notice while a long pull goes on. After a restart in the middle of it, tasks would otherwise seem lost. */
 async function tellWhetherMoreComes(): Promise<void> {
   // A full re-pull does not count, as the phone has its data already and nobody waits for more.
   const isMore = (await isPullOpen()) && !(await isFullPullDue());
@@ -254,7 +255,7 @@ export function dropFollowUpOf(mount: object): void {
 
 const notePullLanded = () => void notificationGate.then(() => dispatch(setSyncPullLanded(true)));
 
-/** Shows what a sync changed, and notes that a pull has landed since the start. */
+/** Shows what a sync changed. After a pull, the store is also told that one has succeeded since the app's start. */
 export function handleSynced(summary: SyncSummary): void {
   attachmentsSeam.call.followSync();
   const pulled = summary.mode !== 'push';
@@ -275,7 +276,7 @@ export function handleSynced(summary: SyncSummary): void {
     });
 }
 
-/** Pulls what is new, and resolves once it has reached the store. */
+/** Pulls other devices' changes, and resolves once they have reached the store. */
 export async function pullIntoStore(): Promise<void> {
   await pullNews();
   await lastRehydrate;

@@ -27,7 +27,7 @@ const IMPORT_RATE_LIMIT_RETRIES = 3;
 const IMPORT_RATE_LIMIT_WAIT_MS = 7000;
 const IMPORT_RETRY_DELAYS_MS = [2000, 5000, 10_000];
 
-/** Ids of the presets that earlier versions seeded. */
+/** Ids of the default presets that earlier versions of the app created. */
 const SEEDED_PRESET_IDS = new Set(['70', '1', '2', '5', '6', '7', '8']);
 const SEEDED_PRESET_SIGNATURES = new Set([
   'In 15min|offset|900|',
@@ -55,7 +55,7 @@ function isSeededPreset({ id, text, type, offset, time }: Preset): boolean {
   return SEEDED_PRESET_IDS.has(id) || SEEDED_PRESET_SIGNATURES.has([text, type, offset ?? '', time ?? ''].join('|'));
 }
 
-/** Whether the device holds data of the user, beyond the seeded lists and presets. Bookmarks do not count. */
+/** Whether the device holds data of the user, beyond the default lists and presets. Bookmarks do not count. */
 export async function hasLocalUserData(): Promise<boolean> {
   await whenWritesSettled();
   if ((await getAllTasksForExport()).length) return true;
@@ -122,7 +122,7 @@ async function selectRows(): Promise<ImportEntities> {
   const withServiceId = <Row extends { id: string }>(rows: Row[]) => rows.filter(({ id }) => isUuidV4(id));
   const tasks = withServiceId(await getAllTasksForExport());
   const notes = withServiceId(await getAllNotesForExport());
-  // Bookmarks go up with the change log, yet the service has to know their lists by then.
+  // The lists of bookmarks are uploaded here as well: the bookmarks follow with the change log, and need their lists.
   const { rows: bookmarks } = await getDb().run('SELECT listId FROM bookmarks WHERE deletedAt IS NULL');
   const named = new Set([...tasks, ...notes, ...bookmarks].map(({ listId }) => listId));
   const lists = withServiceId(await getAllListsForExport()).filter(({ id, isDefault }) => !isDefault || named.has(id));
@@ -192,7 +192,7 @@ export async function runInitialUploadIfNeeded(): Promise<InitialUploadResult> {
     rejected.push(...(result.rejected ?? []));
   }
 
-  // Fails after a sign-out meanwhile: what is on the device now has yet to be uploaded, to the next account.
+  // Throws if the user has signed out meanwhile: what is on the device now has yet to be uploaded, to the next account.
   await assertSameClient(meta.clientId);
   if ((await AuthManager.accountId()) !== accountId) throw new SyncClientChanged();
   if (rejected.length) await settleRejections(rejected, rows);

@@ -44,7 +44,7 @@ const texts = () =>
     .sort();
 const latest = (changes: SyncChange[], id: string) => changes.filter(({ entityId }) => entityId === id).at(-1);
 
-/** Time has to pass between two edits, or neither is the newer one. */
+/** Writes a task one second after the last write: of two edits at the same time, neither would be the newer one. */
 function write(id: string, text: string, listId: string | null = null): void {
   vi.setSystemTime(Date.now() + 1000);
   if (tasks().some((task) => task.id === id)) app.dispatch(updateTask({ id, dateString: DAY, text, listId }));
@@ -53,7 +53,7 @@ function write(id: string, text: string, listId: string | null = null): void {
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${DAY}T10:00:00Z`) });
-  // The engine reports every disturbance.
+  // Silences the warnings with which the sync engine reports every disturbance.
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   initI18n('en');
   name = `jonas${++users}`;

@@ -8,8 +8,8 @@ import { rehydrateFromDatabase } from './rehydrate';
 import { schedulePush } from './syncEngine';
 
 /**
- * For an open edit of somebody else's row whose user has lost the right to write there: saves the words in a row of the
- * user's own, with the id `copyId`, and shows it.
+ * Saves the text of an open edit after the user has lost the right to write in its row, which belongs to somebody else.
+ * The text goes into a row of the user's own, with the id `copyId`.
  */
 export async function keepOwnWords(
   store: TolvoStore,

@@ -31,7 +31,7 @@ test.each([
   { story: 'got no further', next: () => ({ cursor: '1', hasMore: true }), isKept: true },
   { story: 'never ended', next: (page: number) => ({ cursor: `${page}`, hasMore: true }), isKept: true },
 ])('after a pull of everything that $story, a row that it did not bring is kept: $isKept', async ({ next, isKept }) => {
-  // All pages are empty.
+  // The service answers each request of the pull with an empty page.
   let page = 0;
   vi.spyOn(syncApi, 'pull').mockImplementation(async () => ({ changes: [], ...next(++page) }));
 

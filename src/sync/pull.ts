@@ -33,12 +33,14 @@ export function pullsFollowShares(): boolean {
 
 let showPart: () => Promise<void> = async () => {};
 
-/** Sets the function that shows a part of a long pull, once it has been stored and the next is on its way. */
+/** Sets the function that shows the stored part of a long pull. It runs while the next part is being fetched. */
 export function onPartPulled(show: () => Promise<void>): void {
   showPart = show;
 }
 
-/** Stores a page's changes and its cursor in one transaction, so that there is never one without the other. */
+/**
+ * Stores one part of a pull together with its cursor, in one transaction, so that there is never one without the other.
+ */
 async function commitPage(
   run: SyncRun,
   { changes, cursor, hasMore }: SyncPullPage,
@@ -87,7 +89,7 @@ async function pullPages(run: SyncRun, start: string | null, seen: PulledIds | n
     followsShares = page.followsShares === true;
     await shown;
     if (changes.length || (page.cursor && page.cursor !== cursor)) await commitPage(run, page, seen);
-    // Not awaited here, so that it runs during the next request.
+    // Not awaited here, so that this part is shown while the next one is being requested.
     if (page.hasMore && !run.full) shown = showPart().catch(warnNotShown);
     listsSeen ||= changes.some(({ entityType }) => entityType === 'list');
     run.pulled += changes.length;
@@ -149,14 +151,14 @@ export async function pullRemoteChanges(run: SyncRun): Promise<void> {
   }
 }
 
-/** Moves left-over rows to today again, after a pull or the answer to a push has put them back on their old days. */
+/** Moves unfinished rows of past days to today again, after a pull or the answer to a push has put them back. */
 export async function moveAfterPull(): Promise<void> {
   await tolvoTasksForward('pull');
   await tolvoNotesForward('pull');
   await tolvoBookmarksForward('pull');
 }
 
-/** Moves left-over rows to today, then adjusts the reminders to what was pulled. */
+/** Moves unfinished rows of past days to today, then adjusts the reminders to what was pulled. */
 export async function settleAfterPull(run: SyncRun): Promise<void> {
   if (run.pulled) await moveAfterPull();
   if (!run.pulled && !run.externalCursorAdvance) return;

@@ -5,7 +5,7 @@ import { statusOf } from './apiError';
 import { AuthManager } from './authManager';
 import { isEmailGated } from './emailGate';
 
-/** Keychain entry for the service's id of this device's registration. Its name is the same in every build. */
+/** Keychain entry for the id under which the service sends pushes to this device. Every build uses the same name. */
 const DEVICE_ID_ENTRY = 'tolvo_push_device_id';
 
 async function readPushToken(): Promise<string | null> {

@@ -11,18 +11,19 @@ import { notifyReorderRefused } from './reorderNotice';
 import type { SyncRefusal } from './syncApi';
 import type { SyncRun } from './syncRun';
 
-// Handles changes that the service refuses: saves as much of them as possible, and lets its version replace the rest.
+// Handles changes that the service refuses: saves as much of them as possible, and lets the service's version replace
+// the rest.
 
 export interface Refused {
   change: PendingChange;
   refusal: SyncRefusal;
 }
 
-/** What is left to do once the answer has been stored. */
+/** What is left to do about refused changes once the service's answer has been stored. */
 export interface Refusals {
   /** Lists in which the user can no longer write. */
   endedLists: Set<string>;
-  /** Rows that give way to the service's version. */
+  /** Changes that are given up: the service's version replaces their rows. */
   lost: PendingChange[];
 }
 
@@ -51,10 +52,13 @@ export async function dropRefusedParts(refused: readonly Refused[]): Promise<Set
 /** Whether the change has only a few of the row's fields, too few to create a row that the service lacks. */
 const isPartial = ({ payload }: PendingChange) => !!payload && !('dateString' in payload && 'createdDate' in payload);
 
-/** Refusals after a lost right. `CROSS_OWNER_MOVE` comes when it is back, but the row has left the list meanwhile. */
+/**
+ * Codes for refusals after the user has lost the right to write in a list. `CROSS_OWNER_MOVE` comes if the right is
+ * back by now, but the phone has taken the row out of the list.
+ */
 const ENDED_RIGHTS = new Set(['READ_ONLY', 'NOT_SHARED', 'CROSS_OWNER_MOVE']);
 
-/** Saves a refused change in another way if possible. False when the row gives way to the service's version. */
+/** Saves a refused change in another way if possible. False when the service's version has to replace the row. */
 async function goesOn({ change, refusal: { code } }: Refused, endedLists: Set<string>): Promise<boolean> {
   const { entityType, entityId, operation, coveredIds } = change;
   if (!isDayEntity(entityType)) return false;
@@ -72,7 +76,7 @@ async function goesOn({ change, refusal: { code } }: Refused, endedLists: Set<st
   return kept?.isCopy === false;
 }
 
-/** Saves what it can. The rest is replaced by a full re-pull, whose version must win over the rows' timestamps here. */
+/** Saves what it can. Other rows get old timestamps, so that the full re-pull that follows can replace them. */
 export async function settleRefusals(refused: readonly Refused[]): Promise<Refusals> {
   const endedLists = new Set<string>();
   const lost: PendingChange[] = [];
@@ -88,7 +92,7 @@ export function tellEndedLists(lists: Iterable<string>): void {
     toast.info(i18n.t('sharing.keptWithoutListTitle', { list }), { message: i18n.t('sharing.keptWithoutListBody') });
 }
 
-/** Call once the answer has been stored. Tells the user, and refreshes what must be out of date. */
+/** Call once the service's answer is stored. Tells the user what was refused, and refetches the sharing rights. */
 export function followRefusals(run: SyncRun, refused: readonly Refused[], { endedLists, lost }: Refusals): void {
   if (!refused.length) return;
   run.healsRan = true;

@@ -5,7 +5,7 @@ const REORDER_REFUSED_THROTTLE_MS = 10_000;
 
 let lastNoticeAt = 0;
 
-/** Tells the user that the owner of a shared list keeps its order. False while an earlier notice is still fresh. */
+/** Tells the user that only the owner can reorder a shared list. False if the same notice was shown a moment ago. */
 export function notifyReorderRefused(): boolean {
   const now = Date.now();
   if (now - lastNoticeAt < REORDER_REFUSED_THROTTLE_MS) return false;

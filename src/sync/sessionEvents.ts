@@ -1,4 +1,4 @@
-// Shared by the API client and the account code, so that neither has to import the other.
+// This file stands between the API client and the account code, so that neither has to import the other.
 
 /** Set when a session ends, here or at the service, to stop its requests. Cleared by a sign-in or a failed sign-out. */
 let signOutLatched = false;

@@ -37,7 +37,7 @@ const service = testService();
 let phone: SyncedPhone;
 let owner: TestDevice;
 let share: Awaited<ReturnType<TestDevice['share']>>;
-/** Set anew for each test, as midnight may pass while they run. */
+/** Today's date. It is read anew for each test, as midnight may pass while the tests run. */
 let today: string;
 let listId: string;
 let taskId: string;

@@ -2,7 +2,8 @@ import { useSyncExternalStore } from 'react';
 import { sessionRenderHeld, whenSessionRenders } from '../store/heldView';
 import { getSyncStatus, type SyncStatus, subscribeSyncStatus } from './syncStatus';
 
-// The sync status for screens. While an edit begins or ends, their rendering is held back, and so is this status.
+// The sync status that screens show. While an edit begins or ends, screens must not re-render, so a new status waits
+// until that is over.
 
 let shown: SyncStatus = getSyncStatus();
 let deferred = false;

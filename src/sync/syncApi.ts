@@ -20,9 +20,9 @@ export interface SyncPushResult {
   accepted?: unknown[];
   /** Changes for which the service kept its own version. */
   conflicts?: Array<{ serverVersion: SyncChange }>;
-  /** Refused for good. */
+  /** Changes that the service refuses for good. */
   rejected?: SyncRefusal[];
-  /** Failed temporarily; they stay pending. */
+  /** Changes that failed temporarily. They stay pending and are sent again. */
   failed?: SyncRefusal[];
   cursor?: string | null;
 }

@@ -10,12 +10,12 @@ export interface SyncSummary {
   pulledChanges: number;
   pushConflicts: number;
   pushRejected: number;
-  /** A local repair ran. */
+  /** The sync has also repaired local rows, for instance merged duplicate lists. */
   healsRan: boolean;
   fullRepull: boolean;
   /** Something other than the engine had moved the stored cursor, such as a widget's own pull. */
   externalCursorAdvance: boolean;
-  /** The failed sync before this one had already changed local data. */
+  /** The sync before this one failed after it had changed local data, which the store has yet to load. */
   afterFailedSync: boolean;
 }
 

@@ -33,7 +33,7 @@ export function keepUnchanged<Row extends Identified>(stored: Row[], read: Row[]
   return kept.length === stored.length && kept.every((row, at) => row === stored[at]) ? stored : kept;
 }
 
-/** The same for rows by day. The days' arrays are always new, which makes the pages sort their rows again. */
+/** Like `keepUnchanged`, for rows by day. Each day gets a new array, which makes its page sort the rows again. */
 export function keepUnchangedRows<Row extends Identified>(
   stored: DayBuckets<Row>,
   read: DayBuckets<Row>,
@@ -42,8 +42,8 @@ export function keepUnchangedRows<Row extends Identified>(
 }
 
 /**
- * Replaces the store's rows that were read again. A day in which no row differs keeps its array, so that its page does
- * not sort again.
+ * Updates the store's days with rows that were read again from the database. A day in which no row differs keeps its
+ * array, so that its page does not sort again.
  */
 export function withReadAgain<Row extends Identified & { dateString: string; sortKey?: string | null }>(
   stored: DayBuckets<Row>,

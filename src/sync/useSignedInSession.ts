@@ -64,7 +64,7 @@ function startDrivers(): () => void {
   };
 }
 
-/** Hosted by the root navigator: starts and stops the drivers with the signed-in, verified state. */
+/** Runs the sync, the live channel and their listeners while a user with a confirmed email address is signed in. */
 export function useSignedInSession(): void {
   const isAuthenticated = useSelector((state: RootState) => state.auth.isAuthenticated);
   const gated = useSelector((state: RootState) => selectEmailGated(state));

@@ -16,7 +16,7 @@ const BACKOFF_JITTER = 0.3;
 const BACKOFF_LEAST_MS = 250;
 /** The service pings every 25 seconds. After this time two pings are missing, and the socket counts as dead. */
 const LONGEST_SILENCE_MS = 60_000;
-/** Close code for a refused token. Reconnecting helps only with a new one. */
+/** Close code for a refused access token. Reconnecting helps only with a new token. */
 const TOKEN_REFUSED = 4001;
 
 interface WsMessage {
@@ -32,8 +32,8 @@ function backoffDelay(attempt: number, random = Math.random()): number {
 }
 
 /**
- * Fetches what the service announces only to open sockets, and sends files that did not reach it. Missed changes of
- * rows need no fetch here, as the service announces them again by itself.
+ * After a reconnect, fetches what the service announces only to open sockets, and retries file uploads. Changed rows
+ * need no fetch here, as the service announces them again by itself.
  */
 function catchUp(): void {
   attachmentsSeam.call.noteChangedFiles();
@@ -90,7 +90,7 @@ class LiveChannel {
     }
   }
 
-  /** The service has ended this session on its side. */
+  /** Handles the message that the service has ended this session. */
   async handleSessionKicked(reason: string | undefined): Promise<void> {
     this.stop();
     if (isSignOutLatched()) return;
@@ -138,7 +138,7 @@ class LiveChannel {
     try {
       this.ws = new WebSocket(buildWsUrl(token, clientId));
     } catch (error) {
-      // The error's text may hold the address and with it the token.
+      // Logs only the error's name: its text may hold the address, which contains the token.
       console.warn('[WS] constructor threw', (error as Error)?.name);
       this.scheduleReconnect();
       return;
@@ -235,7 +235,7 @@ class LiveChannel {
         console.warn('[WS] server error:', message);
         break;
       case 'email_verified':
-        // The verification screen listens on a socket of its own.
+        // Nothing to do here: the verification screen listens on a socket of its own.
         break;
       case 'session_kicked':
         this.handleSessionKicked(message.reason).catch(warn('[WS] session kick failed'));
