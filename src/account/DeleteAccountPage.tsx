@@ -38,7 +38,7 @@ export function DeleteAccountPage() {
     const { code } = failure as { code?: string };
     if (code === 'INVALID_CREDENTIALS') setPasswordError(t('deleteAccount.passwordIncorrect'));
     else if (code === 'CURRENT_PASSWORD_REQUIRED') {
-      // The password was set on another device. Once the account is fetched, the page shows a field for it.
+      // The account was given a password on another device. Once the account is fetched, this page has a field for it.
       await dispatch(fetchAccount());
       setError(t('deleteAccount.passwordRequired'));
     } else if (code === LOCAL_WIPE_FAILED) setError(t('deleteAccount.wipeFailed'));
@@ -60,7 +60,7 @@ export function DeleteAccountPage() {
     }
     setConfirmation('');
     setPassword('');
-    // Signing out may have closed the settings already.
+    // Signing out may have closed this page already. Going back would then close another one.
     const closing = navigation.getParent() ?? navigation;
     if (navigation.isFocused() && closing.canGoBack()) closing.goBack();
   };

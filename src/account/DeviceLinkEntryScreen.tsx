@@ -38,7 +38,7 @@ function useCodeReader(onLinkCode: (linkCode: string) => void) {
   useEffect(() => {
     latestRead.current = read;
   });
-  // Created only once, since a new list of outputs would restart the preview.
+  // Created only once, since a new list of outputs would restart the camera preview.
   const [outputs] = useState(() => {
     const output = device().camera?.createCodeOutput({ onCodes: (codes) => latestRead.current(codes), onError: warn });
     return output ? [output] : [];
@@ -73,7 +73,7 @@ function PermissionFace({ enterManually, cancel, isAsking }: Ways & { isAsking: 
           label="Open Settings"
           onPress={() => {
             hapticImpact('light');
-            // Where the system has no such page, the text still tells what to do.
+            // If the system has no settings page to open, the text above still tells the user what to do.
             void device()
               .links.openSettings()
               .catch(() => {});
@@ -140,7 +140,7 @@ export function DeviceLinkEntryScreen() {
   const { status, isAsking } = useAskedCameraPermission(warn);
   const camera = useCameraDevice('back');
   const isAppActive = useAppIsActive();
-  // The camera pauses under the screen for typed codes, or a code that it sees there would take the typed one's place.
+  // The camera pauses while the screen for typing a code covers this one, as a scanned code would replace that screen.
   const isOnTop = useIsFocused();
   const [isLeaving, setLeaving] = useState(false);
 

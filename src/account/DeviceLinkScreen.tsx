@@ -32,7 +32,7 @@ interface Loaded {
   error?: string;
 }
 
-/** What the service knows of the sign-in with this code; null until it has answered. */
+/** What the service knows about the device that asks to sign in with this code. Null until the service has answered. */
 function useLinkDetails(code: unknown, isSignedIn: boolean): Omit<Loaded, 'code'> | null {
   const [loaded, setLoaded] = useState<Loaded | null>(null);
   useEffect(() => {
@@ -90,7 +90,7 @@ export function DeviceLinkScreen() {
     if (isShown.current && navigation.canGoBack()) navigation.goBack();
   }, [navigation]);
 
-  // When a link has opened the app, it takes a moment until `isInitialized` says that the sign-in is known.
+  // `isInitialized` is false right after the start of the app, when it is not yet known whether the user is signed in.
   const lacksSignIn = isInitialized && !isAuthenticated;
   useEffect(() => {
     if (!lacksSignIn) return;

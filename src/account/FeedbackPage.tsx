@@ -148,7 +148,7 @@ export function FeedbackPage() {
   useEffect(
     () => () => {
       const drop = () => dropFeedbackImages(kept.current.map(({ localUri }) => localUri));
-      // An upload that is still running needs its files.
+      // Deletes the images only after a running upload has ended, as it still reads their files.
       Promise.resolve(sending.current).then(drop, drop);
     },
     [],

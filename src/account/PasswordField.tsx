@@ -31,7 +31,7 @@ export interface PasswordFieldHandle {
 interface PasswordFieldProps
   extends Pick<TextInputProps, 'value' | 'autoFocus' | 'autoComplete' | 'enterKeyHint' | 'onSubmitEditing'> {
   ref?: Ref<PasswordFieldHandle>;
-  /** Also the field's name for screen readers. */
+  /** Shown in the empty field. Screen readers read it out as the field's name. */
   placeholder: string;
   onChangeText(text: string): void;
   error?: string;
@@ -176,7 +176,7 @@ const styles = StyleSheet.create({
   },
   input: { ...userText(17), flex: 1, minWidth: 0, height: '100%', paddingLeft: 16, ...NO_OUTLINE },
   badge: { pointerEvents: 'none' },
-  /** The hidden badge waits in its place beside the eye, without taking room from the field. */
+  /** Takes the hidden check mark out of the layout, so that it needs no room. It fades in beside the eye button. */
   away: { position: 'absolute', right: 46 },
   line: { minHeight: 18, marginTop: 4, paddingHorizontal: 4 },
   lineText: sans(13),

@@ -19,7 +19,7 @@ import { FlowButton, PasswordRequirement, PasswordStepLayout } from './PasswordS
 import { newPasswordChecks, PASSWORD_MIN_LENGTH } from './passwordRules';
 import { logRefusal } from './profileFailure';
 
-/** Delays the shake until the page has slid in. */
+/** A new page needs this long to slide in. Only then does its password field shake to report an error. */
 const LATE_SHAKE_MS = 380;
 /** How long the check mark shows before the page closes. */
 const LEAVE_MS = 700;
@@ -34,7 +34,7 @@ export function CurrentPasswordPage() {
   const [error, setError] = useState(reason === 'incorrect' ? t('password.errors.incorrect') : '');
   const field = useRef<PasswordFieldHandle>(null);
   useEffect(() => {
-    // The page that this one replaces has closed the keyboard.
+    // Opens the keyboard again, which has closed because this page replaced another one.
     if (reason) field.current?.focus();
     if (reason === 'incorrect') field.current?.shake(LATE_SHAKE_MS);
   }, [reason]);
@@ -141,7 +141,7 @@ export function NewPasswordPage() {
       toast.error(t('password.toast.failedTitle'), { message });
     } else if (code === 'INVALID_CREDENTIALS') askAgain('incorrect');
     else if (code === 'CURRENT_PASSWORD_REQUIRED') {
-      // If this fails, the user learns of it when the service refuses the next page's request.
+      // Lets the phone know that the account has a password. If this fails, the next page still asks for that password.
       await dispatch(fetchAccount());
       if (isShown.current) askAgain('alreadySet');
     } else {
@@ -192,7 +192,7 @@ export function NewPasswordPage() {
         />
       }
     >
-      {/* A new key for each refusal, so that the same one is animated again. */}
+      {/* The key changes with each refused attempt, so that the red marks are animated again. */}
       <View key={ruleRefusals} style={{ gap: 8 }}>
         <PasswordRequirement label={lengthRule} met={longEnough} error={ruleRefusals > 0} />
         {isChange && <PasswordRequirement label={differentRule} met={differsFromCurrent} error={ruleRefusals > 0} />}

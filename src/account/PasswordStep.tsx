@@ -19,7 +19,7 @@ import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useSheetKeyboard } from '../ui/useSheetKeyboard';
 import { useTheme } from '../ui/useTheme';
 
-// The parts that the steps of the password flow share.
+// The components that the pages for setting or changing a password share.
 
 /** The room kept between a field and the footer, for two lines of error text. */
 const FIELD_CLEARANCE = 44;
@@ -51,7 +51,7 @@ export function PasswordStepLayout({ icon: Icon, title, subtitle, footer, childr
     opacity: clamped(appearSV.get()),
     transform: [{ scale: 0.6 + 0.4 * appearSV.get() }],
   }));
-  // The keyboard covers the inset, so the footer needs no room for it then.
+  // The open keyboard covers the bottom safe area, so the footer needs room for the higher of the two, not for both.
   const aboveKeyboard = useAnimatedStyle(() => ({
     paddingBottom: FOOTER_GAP + Math.max(bottom, heightSV.get()),
   }));

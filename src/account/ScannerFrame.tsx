@@ -5,12 +5,12 @@ import { useTheme } from '../ui/useTheme';
 const DIM = 'rgba(0, 0, 0, 0.55)';
 const SIDE = 260;
 const RADIUS = 28;
-/** How far the window lies above the middle of the screen, to leave room for the hint and the button. */
+/** How far the clear square for the QR code lies above the middle of the screen. The hint and a button are below it. */
 const LIFT = 90;
 const MARK_LENGTH = 34;
 const MARK_WIDTH = 3;
 
-/** The SVG path of the rounded square, clockwise. */
+/** The SVG path of the clear square with round corners, clockwise from its top left corner. */
 const windowAt = (x: number, y: number) => {
   const straight = SIDE - 2 * RADIUS;
   const turn = (dx: number, dy: number) => `a${RADIUS} ${RADIUS} 0 0 1 ${dx} ${dy}`;
@@ -23,7 +23,7 @@ const windowAt = (x: number, y: number) => {
   ].join('');
 };
 
-/** One corner's mark, drawn inside the window; `right` and `down` point from the corner inwards, 1 or −1. */
+/** The SVG path of the white mark in a corner of the square. `right` and `down` are 1 or −1 and point inwards. */
 function cornerAt(cornerX: number, cornerY: number, right: number, down: number): string {
   const inset = MARK_WIDTH / 2;
   const [x, y] = [cornerX + inset * right, cornerY + inset * down];

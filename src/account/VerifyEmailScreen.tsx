@@ -39,7 +39,7 @@ function useStatus() {
   return { status, shakeX, show, showFailure };
 }
 
-/** The only screen until the user's address is confirmed. The app's root then takes it away. */
+/** All that the user sees until the email address is confirmed. The app's root component then removes it. */
 export function VerifyEmailScreen() {
   const { dispatch } = useTolvoStore();
   const { t } = useTranslation();
@@ -83,7 +83,7 @@ export function VerifyEmailScreen() {
         show(t('auth.verifyEmail.sent'));
         hapticNotification('success');
       } else {
-        // The address may be confirmed already.
+        // The service sends no email if the address is already confirmed. Then fetching the account closes this screen.
         void check(false);
       }
     } catch (error) {

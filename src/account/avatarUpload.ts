@@ -57,7 +57,7 @@ export async function pickAndPrepareAvatar(): Promise<PreparedAvatar | null> {
   try {
     return await prepareAvatarFromPath(path);
   } finally {
-    // Deletes the picker's copy. If that fails, a later pick empties its folder.
+    // Deletes the app's copy of the picked photo. If this fails, the first pick after the next start deletes the copy.
     void device()
       .utils.fsDeleteFile(path)
       .catch(() => {});

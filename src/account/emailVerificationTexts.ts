@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { ApiError } from '../sync/apiError';
 
-/** A placeholder for the address, by which the translated text is split. It occurs in no translation. */
+/** Stands for the email address in the translated text, which is then split there. No translation contains it. */
 const EMAIL_MARK = '\u2063@\u2063';
 
 export function bodyAround(t: TFunction): { before: string; after: string } {

@@ -30,8 +30,8 @@ function readFrame(data: unknown): { type?: unknown; reason?: unknown } {
 }
 
 /**
- * Calls `onSignal` whenever the address may have been confirmed: when the service says so, when the app comes to the
- * front, and by polling. It is only a hint to fetch the account, which tells for sure. Returns the function to stop.
+ * Calls `onSignal` whenever the email address may have been confirmed: when the service says so, when the app comes to
+ * the front, and by polling. The caller has to fetch the account to know for sure. Returns the function to stop.
  */
 export function watchForEmailVerified(onSignal: () => void): () => void {
   const { lifecycle } = device();
@@ -58,7 +58,7 @@ export function watchForEmailVerified(onSignal: () => void): () => void {
     try {
       closing.close(1000, 'verified or left');
     } catch {
-      // The socket is closed either way.
+      // If closing the socket fails, it is already closed.
     }
   };
 

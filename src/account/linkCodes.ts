@@ -41,7 +41,7 @@ export function formatLinkCode(text: string): string {
 
 export const isWholeLinkCode = (text: string): boolean => lettersAndDigits(text).length === CODE_LENGTH;
 
-/** The code after an edit. A complete code ignores further letters: one typed in its middle would push out the last. */
+/** The link code after an edit. Letters typed into a complete code are ignored: they would push out its last ones. */
 export const editLinkCode = (code: string, typed: string): string =>
   isWholeLinkCode(code) && lettersAndDigits(typed).length > CODE_LENGTH ? code : formatLinkCode(typed);
 
@@ -52,7 +52,7 @@ const BROWSERS = [
   ['Firefox/', 'Firefox'],
 ];
 
-/** Phones come first, since their user agents also name the system that theirs is based on. */
+/** Phones come first, as the user agent of an iPhone also contains "Mac OS X", and that of an Android phone "Linux". */
 const SYSTEMS = [
   ['iPhone', 'iOS'],
   ['iPad', 'iOS'],

@@ -1,4 +1,4 @@
-/** In UTF-16 code units, as a text field counts. */
+/** Password lengths are in UTF-16 code units, as a text field counts. */
 export const PASSWORD_MIN_LENGTH = 8;
 export const PASSWORD_MAX_LENGTH = 128;
 

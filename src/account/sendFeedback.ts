@@ -18,7 +18,7 @@ import { logRefusal } from './profileFailure';
 
 export interface Feedback {
   category: FeedbackCategory;
-  /** 0 when the user gave none. */
+  /** 0 when the user gave no rating. */
   rating: number;
   message: string;
   images: FeedbackImage[];
@@ -26,7 +26,7 @@ export interface Feedback {
 
 type PickRefusal = 'feedback.pickerError' | 'feedback.unsupportedType' | 'feedback.tooLarge';
 
-/** The picked image, why it is refused, or null when the user picked none. */
+/** Resolves to the picked image, to the reason why it is refused, or to null when the user picked none. */
 export async function pickFeedbackImage(): Promise<FeedbackImage | PickRefusal | null> {
   try {
     const { didCancel, errorCode, assets } = await device().pickers.pickPhoto();
@@ -36,7 +36,7 @@ export async function pickFeedbackImage(): Promise<FeedbackImage | PickRefusal |
     if (!asset?.uri) return null;
     const path = posixPath(asset.uri);
     const mimeType = normalizeMime(asset.type);
-    // Pickers may give no size, or a false one.
+    // Measured here, since a picker may report no size or a wrong one.
     const sizeBytes = await device().utils.fsFileSize(path);
     const refusal: PickRefusal | null = !FEEDBACK_ALLOWED_MIME_TYPES.includes(mimeType)
       ? 'feedback.unsupportedType'
@@ -65,7 +65,7 @@ export function dropFeedbackImages(uris: string[]): void {
   for (const uri of uris)
     device()
       .utils.fsDeleteFile(posixPath(uri))
-      // If this fails, the next pick empties their folder.
+      // If this fails, the first pick after the next start of the app deletes the file.
       .catch(() => {});
 }
 

@@ -30,12 +30,12 @@ async function countUnsentFiles(): Promise<UnsentFiles> {
   return { photo, video, file: files.length - photo - video };
 }
 
-/** Changes not sent to the service yet. Deleted files count too: other phones show them until it hears of that. */
+/** How many changes the service has not got yet. Deleted attachments count too, as other phones still show them. */
 const countUnsentWork = async () => (await countUnsyncedWork()) + (await countUnsentDeletions());
 
 const signedInAs = (email: string | null | undefined) => `Signed in as ${email ?? ''}`;
 
-/** For a phone whose data never reached the account completely: it keeps all of it at a sign-out. */
+/** The sign-out message for a phone whose data never reached the account completely. Such a phone keeps its data. */
 const keptMessage = (email: string | null | undefined) =>
   `${signedInAs(email)}\n\nThis phone’s tasks and lists haven’t all reached your account. They stay on this phone, also for whoever signs in next.`;
 
@@ -77,7 +77,7 @@ export const useIsSigningOut = () => useSyncExternalStore(subscribe, () => isLea
 async function signOut(dispatch: Dispatch): Promise<void> {
   setLeaving(true);
   const outcome = await dispatch(logoutUser()).finally(() => setLeaving(false));
-  // A session that was lost meanwhile is no failure: it has ended all the same, and another one may have begun.
+  // If the sign-in ended by itself meanwhile, nothing has failed: the user is signed out, or has signed in again.
   if (logoutUser.fulfilled.match(outcome) || isSessionLoss(outcome.error)) return;
   device().alerts.show({ title: i18n.t('auth.signOutFailed.title'), message: i18n.t('auth.signOutFailed.body') });
 }
@@ -102,7 +102,7 @@ export async function confirmSignOut(dispatch: Dispatch, email: string | null | 
   });
 }
 
-/** Signs out without asking if phone and account never synced completely: the phone then keeps all that it holds. */
+/** Asks before signing out only if that wipes the phone. A phone whose data never reached the account keeps it all. */
 export async function signOutOfUnverifiedAccount(dispatch: Dispatch, email: string | null | undefined): Promise<void> {
   if (accountReachedPhone(await readMeta())) await confirmSignOut(dispatch, email);
   else await dispatch(abandonSignIn());

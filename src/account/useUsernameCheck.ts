@@ -12,7 +12,7 @@ export interface UsernameState {
 
 const IDLE: UsernameState = { status: 'idle', error: '' };
 
-/** Checks with a debounce whether the typed username is free. A refused save sets its error by the returned setter. */
+/** Checks with a debounce whether the typed username is free. The returned setter is for errors from a refused save. */
 export function useUsernameCheck(typed: string, own: string | null | undefined) {
   const { t } = useTranslation();
   const [state, setState] = useState(IDLE);

@@ -211,7 +211,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
             />
           )}
         </View>
-        {/* Shown without a camera too: the camera may go away while there are takes to add. */}
+        {/* Stays on screen when the camera is gone, since there may still be photos and videos to add. */}
         <View style={styles.side}>
           <AddPill
             shots={shots}

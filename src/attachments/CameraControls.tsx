@@ -101,7 +101,7 @@ interface AddPillProps {
   onPress(): void;
 }
 
-/** The button that adds the takes to the task or note. Appears with the first take and shows their number. */
+/** Adds the new photos and videos to the task or note. The button appears with the first one and shows their number. */
 export function AddPill({ shots, isRecording, isAdding, onPress }: AddPillProps) {
   const { t } = useTranslation();
   const reducesMotion = useReduceMotion();

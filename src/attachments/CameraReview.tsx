@@ -18,7 +18,7 @@ interface Review {
   thumbUri: string | null;
 }
 
-/** Opens the takes full screen, in a lightbox that grows out of the tapped tile. */
+/** Shows the new photos and videos full screen, in a lightbox that grows out of the tapped tile. */
 export function useCameraReview(visit: CameraVisit, { trayTop, width }: { trayTop: number; width: number }) {
   const [review, setReview] = useState<Review | null>(null);
   const nonce = useRef(0);
@@ -53,7 +53,7 @@ interface CameraReviewProps extends Pick<ReturnType<typeof useCameraReview>, 're
   onDeletePage(page: { id: string }): void;
 }
 
-/** The lightbox for the takes. Its delete button asks for no confirmation, as nothing has been added yet. */
+/** The lightbox for the new photos and videos. It deletes without asking, as they are not yet added to anything. */
 export function CameraReview({ review, shots, boxOf, onDeletePage, onClosed }: CameraReviewProps) {
   const pages = useMemo(() => shots.filter(({ pending }) => !pending).map(pageOf), [shots]);
   if (!review) return null;

@@ -37,12 +37,12 @@ interface SwitchProps {
   on: ReactNode;
   /** 1 while the switch is on. */
   litSV: SharedValue<number>;
-  /** Fades the drawing out when the camera changes to the other mode. */
+  /** Fades the icon out in the camera mode that does not use this switch. */
   fade: ReturnType<typeof useAnimatedStyle>;
   onToggle(): void;
 }
 
-/** A round button with a drawing for each state. */
+/** A round on/off button with an icon for each state. */
 function GlassSwitch({ isOn, isActive, label, off, on, litSV, fade, onToggle }: SwitchProps) {
   const unlitStyle = useAnimatedStyle(() => ({ opacity: 1 - litSV.get() }));
   const litStyle = useAnimatedStyle(() => ({ opacity: litSV.get() }));

@@ -119,7 +119,7 @@ interface CameraTrayProps extends TileHandlers {
   scrollX: RefObject<number>;
 }
 
-/** The row of takes so far. It stays on screen when the camera becomes unavailable. */
+/** The row of photos and videos taken so far. It stays on screen when the camera becomes unavailable. */
 export function CameraTray(props: CameraTrayProps) {
   const { top, width, shots, isRecording, recSV, scrollX, onOpen, onPhotoSize } = props;
   const { t } = useTranslation();
@@ -129,7 +129,7 @@ export function CameraTray(props: CameraTrayProps) {
   const fade = useAnimatedStyle(() => ({ opacity: 1 - clamp01(recSV.get()) }));
   const isTouchable = !isRecording && shots.length > 0;
 
-  /** Scrolls to the end when a take is added, but not when one is deleted. */
+  /** Scrolls to the end when a photo or video is added, but not when one is deleted. */
   const onContentWidth = (contentWidth: number) => {
     const isWider = contentWidth > lastWidth.current;
     lastWidth.current = contentWidth;

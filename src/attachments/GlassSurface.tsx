@@ -4,7 +4,7 @@ import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { device } from '../platform/device';
 import { useFollowing } from './useFollowing';
 
-/** Whether the system's own glass view draws the capsules. Plain views do where that is slow or looks out of place. */
+/** Switches the system's own glass effect on for these controls. Stays off where that is slow or looks out of place. */
 const HAS_GLASS: boolean = false;
 
 interface GlassSurfaceProps extends ViewProps {

@@ -24,7 +24,7 @@ interface LensCameraProps {
   device: CameraDevice;
   isActive: boolean;
   outputs: readonly CameraOutput[];
-  /** The raw zoom that the camera starts with. */
+  /** The zoom that the camera starts with, as the camera itself counts it. */
   zoom: number;
   gestures: readonly CameraGesture[];
   /** Called with the running camera, and with null once it has stopped. */
@@ -34,7 +34,7 @@ interface LensCameraProps {
   mixAudio?: boolean;
 }
 
-/** The live preview. Keeps its gestures and the screen supplied with the camera that is running. */
+/** The live preview. Hands the running camera to its gestures and, through `onController`, to the screen. */
 export const LensCamera = memo(function LensCamera(props: LensCameraProps) {
   const { style, gestures, onController, resizeMode = 'cover', mixAudio = false, ...camera } = props;
   const [controller, setController] = useState<CameraController | null>(null);

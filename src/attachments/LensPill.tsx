@@ -99,11 +99,11 @@ function ZoomDiscs(props: LensPillProps) {
   );
 }
 
-/** A disc for each zoom stop. The selected one shows the current zoom, also between two stops. */
+/** A disc for each zoom stop. The selected disc shows the current zoom, even when that lies between two stops. */
 export const LensPill = memo(function LensPill(props: LensPillProps) {
   const { controller, lens } = props;
   const [camera, setCamera] = useState({ controller, mainIndex: lens.mainIndex, run: 0 });
-  // A restarted camera is back at its main stop. The new key resets the discs to it.
+  // A restarted camera is back at 1×. The new key resets the discs to that as well.
   if (camera.controller !== controller || camera.mainIndex !== lens.mainIndex) {
     setCamera({ controller, mainIndex: lens.mainIndex, run: camera.run + 1 });
   }

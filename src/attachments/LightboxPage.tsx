@@ -22,7 +22,7 @@ interface HeroPhotoProps {
   onLoad(uri: string): void;
 }
 
-/** The picture that flies out of the thumbnail: first the thumbnail's own, then the full photo faded in over it. */
+/** The picture that flies out of the thumbnail: first the thumbnail's small picture, then the full photo fades in. */
 export function HeroPhoto({ page, thumbUri, onLoad }: HeroPhotoProps) {
   const { uri } = usePhotoUri(page);
   const opacity = useSharedValue(0);
@@ -67,7 +67,7 @@ export interface PagerPageProps {
   height: number;
   /** True for the page on screen and its neighbours. The others are empty boxes. */
   drawn: boolean;
-  /** The tapped thumbnail's picture, shown until a photo without a thumbnail of its own has loaded. */
+  /** The picture of the tapped thumbnail. A page without a thumbnail of its own shows it until the photo has loaded. */
   standIn: string | null;
   onDrawn?(): void;
   onLongPress?(): void;
@@ -79,7 +79,7 @@ function PhotoPage({ page, width, height, drawn, standIn, onDrawn, onLongPress }
   const { mediaInkDim } = useTheme().colors;
   const { uri, failed } = usePhotoUri(drawn ? page : null);
   const { thumbUri } = page;
-  /** The address that could not be loaded: it may be a remembered one, with no connection now. */
+  /** The photo's URI if it could not be loaded, for example a URL from the service while there is no connection. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
   const isBroken = failed || (!!uri && uri === brokenUri);
   const expectsPhoto = page.kind === 'image' && !isBroken && !!(page.photoUri || page.loadPhotoUri);

@@ -27,7 +27,7 @@ interface ModeWordsProps<Key extends string> {
   modeSV: SharedValue<number>;
   /** Receives the distance between the centres of the two words. */
   spanSV: SharedValue<number>;
-  /** At 1 either hides the words: `hiddenSV` during a recording, `fadeSV` in place of the slide. */
+  /** Each hides the words at 1: `hiddenSV` during a recording, `fadeSV` when reduced motion replaces the slide. */
   hiddenSV: SharedValue<number>;
   fadeSV: SharedValue<number>;
   hidden: boolean;

@@ -26,7 +26,7 @@ interface ShutterProps {
   recSV: SharedValue<number>;
   /** How much of its limit the recording has used, 0 to 1. */
   ringSV: SharedValue<number>;
-  /** No more takes fit. A press still calls `onPress`, which tells the user why. */
+  /** True when no more photos or videos fit. A press still calls `onPress`, which tells the user why. */
   atCap: boolean;
   onPress(): void;
   accessibilityLabel: string;
@@ -123,7 +123,7 @@ const styles = StyleSheet.create({
     height: SHUTTER_SQUARE,
     borderRadius: SHUTTER_SQUARE_RADIUS,
   },
-  // Lies on the button's border, rotated so that the arc starts at the top.
+  // The progress ring lies on the button's border. It is rotated so that its arc starts at the top.
   progress: {
     position: 'absolute',
     left: -SHUTTER_RING,

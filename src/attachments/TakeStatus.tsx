@@ -13,7 +13,7 @@ import type { VideoLimits } from './videoLimits';
 
 const { mediaInk, mediaControl, mediaRecord } = darkTheme.colors;
 
-/** The number of attachments including the new takes, such as "3 / 5". */
+/** How many attachments the task has, including the new photos and videos, and how many fit: "3 / 5". */
 function CountText({ text, shown }: { text: string; shown: boolean }) {
   const shownSV = useFollowing(shown ? 1 : 0);
   const fade = useAnimatedStyle(() => ({ opacity: clamp01(shownSV.get()) }));

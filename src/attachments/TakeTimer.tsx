@@ -15,7 +15,7 @@ import { useFollowing } from './useFollowing';
 import { takeProgress, takeTimerText, type VideoLimits } from './videoLimits';
 
 const TAKE_READ_MS = 250;
-/** Animates the ring from one reading to the next without a pause. */
+/** Moves the progress ring evenly to each reading of the recorder, and arrives when the next reading is due. */
 const RING_STEP = { duration: TAKE_READ_MS, easing: Easing.linear, reduceMotion: ReduceMotion.Never };
 
 interface Reading {
@@ -40,7 +40,7 @@ type Timed = Pick<TakeTimerProps, 'recorder' | 'limits' | 'ringSV' | 'shown' | '
 /** Whole seconds of the current or last recording. Also moves the shutter's progress ring. */
 function useTakeSeconds({ recorder, limits, ringSV, shown, stopReason }: Timed): number {
   const [seconds, setSeconds] = useState(0);
-  // Resets at the press. The recorder can start later, and until then the last recording's time would show.
+  // Resets when the shutter is pressed. Otherwise the last recording's time would show until the recorder starts.
   const isUnderWay = shown && !stopReason;
   useEffect(() => {
     if (!isUnderWay) return;

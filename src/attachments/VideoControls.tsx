@@ -44,7 +44,7 @@ export interface VideoControlsProps {
   onSeek(ms: number): void;
   onScrubStart(): void;
   onScrubEnd(): void;
-  /** The gesture that must not start while a finger is on the bar. */
+  /** The gesture that must not start while a finger is on the progress bar. */
   blocks: AnyGesture;
 }
 
@@ -187,7 +187,7 @@ const stepKeys = (step: (by: number) => void) =>
     onKeyDown: (event: { key: string; stopPropagation(): void }) => {
       if (!Object.hasOwn(STEP_KEYS, event.key)) return;
       step(STEP_KEYS[event.key]);
-      // The lightbox would turn the page at the same key.
+      // Otherwise the same key press would also turn the lightbox's page.
       event.stopPropagation();
     },
   }) as object;

@@ -15,7 +15,7 @@ export const countAttached = (attachments: readonly Attachment[]): AttachedCount
 
 type Texts = (key: `actionMenu.details.${keyof AttachedCounts}`, parameters: { count: number }) => string;
 
-/** Such as "2 photos, 1 file"; empty where nothing is attached. */
+/** A text such as "2 photos, 1 file"; empty when nothing is attached. */
 export const attachedText = (counts: AttachedCounts, t: Texts): string =>
   (['photos', 'videos', 'files'] as const)
     .filter((kind) => counts[kind] > 0)

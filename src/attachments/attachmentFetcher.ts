@@ -112,7 +112,7 @@ export async function resolveRemoteOriginalUrl(taskId: string, id: string, remot
   return url;
 }
 
-/** Videos are streamed from the service. `fresh` asks for a new URL, when the known one has stopped working early. */
+/** Videos are streamed from the service. `fresh` replaces the known URL, for a video that no longer loads from it. */
 export async function resolveRemoteVideoUrl(
   taskId: string,
   id: string,
@@ -158,7 +158,7 @@ export function clearTaskUrlCache(): void {
 
 // Listings
 
-/** Brings a listed row into the store: updates its record there, or adds one. */
+/** Copies an attachment's database row into the store, after the service has listed the attachment. */
 async function reflect(taskId: string, rowId: string, listed: RemoteAttachment): Promise<void> {
   const row = await getAttachmentById(rowId);
   if (!store || !row) return;
@@ -174,13 +174,13 @@ async function reflect(taskId: string, rowId: string, listed: RemoteAttachment):
   store.dispatch(setAttachmentUploadFields({ taskId, id: rowId, fields }));
 }
 
-/** Asks about the one file: it can be missing from a listing for other reasons, such as a half-restored backup. */
+/** Asks the service about this one file: a listing can lack it for other reasons, such as a half-restored backup. */
 const isDeletedElsewhere = ({ taskId, remoteUrl }: Attachment): Promise<boolean> =>
   getDownloadUrls(taskId, remoteUrl!).then(() => false, isAttachmentDeleted);
 
 async function takeListing(taskId: string): Promise<void> {
   const own = memory;
-  // Read before the request: an upload confirmed after it may be missing from the answer without having been deleted.
+  // Read before the request. Otherwise an upload confirmed in between would be missing from the answer, as if deleted.
   const shared = await loadSharedAttachments(taskId);
   const listed = await listRemoteAttachments(taskId);
   for (const [sortOrder, attachment] of listed.entries()) {
@@ -229,7 +229,7 @@ export function ensureRemoteAttachmentsListed(taskId: string): Promise<boolean> 
   return listing;
 }
 
-/** Lists the task again after a listing that is already running, as that one may have missed the latest changes. */
+/** Always begins a new listing of the task's attachments, as one already running may miss the latest changes. */
 export async function listRemoteAttachmentsAnew(taskId: string): Promise<boolean> {
   await listings.get(taskId);
   return ensureRemoteAttachmentsListed(taskId);

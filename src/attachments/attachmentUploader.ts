@@ -54,12 +54,12 @@ const CONFIRM_AGAIN_MS = [200, 400, 800, 1600, 2500, 4000];
 
 interface Entry {
   id: string;
-  /** Failures are not logged. */
+  /** True when failures are not logged. */
   quiet: boolean;
 }
 
 interface Retry {
-  /** How many waits have run to their end. An early retry does not make the next wait longer. */
+  /** How often the retry timer has run out: each time makes the next wait longer. Earlier retries do not count. */
   waits: number;
   /** Worth a retry as soon as the connection works again, without waiting for the timer. */
   offline: boolean;
@@ -116,7 +116,7 @@ export function cancel(id: string): void {
   if (running?.id === id) running.abort.abort();
 }
 
-/** Uploads need a session and a confirmed email address. Without them they are held until both are there. */
+/** Uploads need a signed-in user with a confirmed email address. They are held until there is one. */
 async function mayUpload(): Promise<boolean> {
   const isSignedIn = await AuthManager.isAuthenticated().catch(() => false);
   if (isSignedIn && !isEmailGated()) return true;
@@ -167,14 +167,14 @@ async function confirmWithBackoff(taskId: string, remoteId: string, signal: Abor
       if (signal.aborted) throw abortError();
       return;
     } catch (error) {
-      // No retry for a task that was deleted meanwhile: the rest of the queue waits for this file.
+      // Gives up if the task was deleted meanwhile, since the rest of the queue waits for this file.
       if (wait === null || !isTaskNotYetSynced(error) || (await isTaskDeleted(taskId))) throw error;
       await pause(wait, signal);
     }
   }
 }
 
-/** The thumbnail to upload with the file. Made now for photos stored by older versions, which had none. */
+/** The thumbnail to upload with the file. Photos stored by older versions of the app have none, so it is made now. */
 async function thumbNameFor({ id, kind, fileName, originThumbName }: Attachment): Promise<string | null> {
   if (originThumbName || !fileName || !isPhoto({ kind })) return originThumbName ?? null;
   try {
@@ -186,8 +186,8 @@ async function thumbNameFor({ id, kind, fileName, originThumbName }: Attachment)
 }
 
 /**
- * Deletes what an interrupted attempt left at the service. Fails when that may still be there: the answer to its
- * confirmation may have been lost, and everybody would see the next upload beside it, as a duplicate.
+ * Deletes what an interrupted upload has left at the service. Throws if that may still be there: the service may have
+ * kept the file, and the next upload would appear beside it as a duplicate.
  */
 async function dropPresigned({ taskId }: Attachment, remoteId: string): Promise<void> {
   try {
@@ -206,7 +206,7 @@ async function sendFiles(row: Attachment, signal: AbortSignal, onGrant: (grant: 
   const sizeBytes = (await fsFileSize(path)) ?? row.fileSize ?? 0;
   const thumbnailSizeBytes = thumbName ? await fsFileSize(originThumbPath(thumbName)) : null;
   if (row.remoteUrl) await dropPresigned(row, row.remoteUrl);
-  // Deletions go first, as they make room for this file.
+  // Deletions are sent first, as they free storage at the service for this file.
   await sendDeletions();
 
   const mimeType = uploadMimeType(row);
@@ -347,7 +347,7 @@ async function retryWaiting(id: string): Promise<void> {
 export function retryOfflineUploads({ waitedMs = RETRY_AFTER_MS[0] } = {}): void {
   for (const [id, retry] of [...retries]) {
     if (!retry.offline) continue;
-    // The clock may have been set back meanwhile.
+    // The phone's clock may have been set back since the failure: then `Math.max` avoids a negative time.
     const left = waitedMs - Math.max(0, Date.now() - retry.failedAt);
     clearTimeout(retry.timer);
     if (left <= 0) void retryWaiting(id);
@@ -373,7 +373,7 @@ export async function recoverPendingUploads({ onlyNew = false } = {}): Promise<v
   }
 }
 
-/** Attachments of tasks that the service does not have, including those whose upload was given up. */
+/** Task attachments that have not reached the service, including those whose upload was given up. */
 export async function unsharedAttachments(): Promise<Attachment[]> {
   const taskIds = await getAttachedTaskIds();
   return (await loadUnsharedAttachments()).filter(({ taskId }) => taskIds.has(taskId));
@@ -396,7 +396,7 @@ export function resumeUploadsHeldByGate(): void {
   void recoverPendingUploads();
 }
 
-/** Restarts a failed upload. False when the attachment has none. */
+/** Restarts the attachment's upload if it has failed. Resolves to false if it has not. */
 export async function retryUpload(id: string): Promise<boolean> {
   const row = await getAttachmentById(id);
   if (!row || row.deletedAt || row.uploadStatus !== 'failed') return false;

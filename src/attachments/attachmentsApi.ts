@@ -25,7 +25,7 @@ export interface UploadUrlRequest extends FileAnnouncement {
 
 export interface NoteUploadUrlRequest extends FileAnnouncement {
   noteId: string;
-  /** An id chosen by this device, with the seed that it was derived from as proof. */
+  /** An id made by this device. The seed from which it was derived proves that to the service. */
   attachmentId?: string | null;
   attachmentIdSeed?: string | null;
 }

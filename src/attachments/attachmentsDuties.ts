@@ -8,8 +8,8 @@ import { type AttachmentRecord, attachmentSlice, placeholderOf } from './attachm
 import { enqueue } from './attachmentUploader';
 
 /**
- * Cleans up after a finished file that has no placeholder in the store: usually the user has deleted it meanwhile, and
- * can no longer undo that. As long as its row is not deleted, the file is still wanted and stays.
+ * Deletes a finished file whose attachment is no longer in the store. Usually the user deleted it while the file was
+ * being prepared, and can no longer undo that. If its database row is not deleted, the file is still wanted.
  */
 async function dropDeleted(record: AttachmentRecord): Promise<void> {
   const row = await getAttachmentById(record.id);
@@ -48,7 +48,7 @@ export const attachmentsDuties = dutiesOf(attachmentSlice, {
 
   deleteAttachment: {
     rights: { touches: (state, { id, taskId }) => [listOfTask(state, taskId ?? taskOfAttachment(state, id))] },
-    // The row is deleted once the user can no longer undo this.
+    // Nothing is written yet: the attachment's row is deleted once the user can no longer undo this.
     writes() {},
     sends: 'nothing',
   },

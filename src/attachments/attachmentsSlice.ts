@@ -4,7 +4,7 @@ import { keyed } from '../lib/keyed';
 import { compareText } from '../lib/sortKeys';
 import type { RootState } from '../store/state';
 
-/** A stored row. While its file is being prepared, `previewUri` is the picture to show in its place. */
+/** An attachment's database row. While its file is being prepared, `previewUri` is the picture to show in its place. */
 export type AttachmentRecord = Attachment & { previewUri?: string | null };
 
 type Lists = Record<string, AttachmentRecord[]>;
@@ -57,7 +57,7 @@ export const attachmentSlice = createSlice({
         if (!state.held[record.id] && !state.draftByDraftId[record.taskId])
           (byTaskId[record.taskId] ??= []).push(record);
       }
-      // Placeholders stay: a file still being prepared has no finished row, and looks for its placeholder when done.
+      // Keeps the placeholders of files still being prepared: the payload does not contain these files yet.
       for (const list of Object.values(state.byTaskId))
         for (const record of list)
           if (record.status === 'pending' && !findIn(byTaskId, record.taskId, record.id))

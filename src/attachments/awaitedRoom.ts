@@ -6,7 +6,7 @@ import { leaveToLaterPass } from './ownRun';
 const AWAITS_ROOM = 'AWAITS_ROOM';
 const hasCode = (error: unknown, code: string) => (error as { code?: unknown } | null)?.code === code;
 
-/** When the device was only out of storage, plans a later try and returns an error saying so. Else returns `error`. */
+/** If the device was out of storage, plans a later try and returns an error that says so. Otherwise returns `error`. */
 export function awaitingRoom(error: unknown, id: string): unknown {
   if (!hasCode(error, NO_ROOM)) return error;
   leaveToLaterPass(id);

@@ -28,7 +28,7 @@ interface TaskTarget {
   kind: 'task' | 'draft';
   id: string;
 }
-/** Where the takes are added when the user leaves the camera. */
+/** What the new photos and videos are added to when the user presses "Add". */
 export type CameraTarget = TaskTarget | { kind: 'note'; noteId: string; onCaptured(items: CapturedItem[]): unknown };
 
 export type ReadyShot = CameraShot & { path: string };

@@ -3,7 +3,7 @@ import { containFrame } from './lightboxGeometry';
 
 // The layout of the camera screen, in points from the window's top left corner.
 
-/** Width over height. */
+/** The preview frame's width divided by its height. */
 const FRAME_ASPECT = 9 / 16;
 /** Corner radius of a frame that is narrower than the window. */
 const FRAME_RADIUS = 22;

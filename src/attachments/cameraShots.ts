@@ -8,24 +8,24 @@ export interface CameraShot {
   kind: typeof PHOTO | typeof VIDEO;
   /** True until the shot's file has been saved. */
   pending: boolean;
-  /** Id under which the take is stored, so that it survives the end of the page. */
+  /** Id under which the photo or video is stored, so that it survives a reload of the app. */
   takeId?: string;
   /** The file's plain path, and the same as a "file://" URI. */
   path?: string;
   uri?: string;
-  /** The poster frame of a video, in the same two forms. */
+  /** The video's poster frame, as a plain path and as a "file://" URI. */
   posterPath?: string;
   posterUri?: string;
   /** Null until known. */
   width: number | null;
   height: number | null;
-  /** Videos only. Measured by the clock until the file is there to tell its exact length. */
+  /** The length of a video. It is measured by the clock until the saved file tells the exact length. */
   durationMs?: number | null;
   /** Epoch milliseconds at which a video began. */
   recordedAt?: number;
 }
 
-/** Deletes the shot's files, and the stored take that the next start would restore. */
+/** Deletes the shot's files, and its database record, from which the next start would restore it. */
 export function deleteShotFiles(shot: Pick<CameraShot, 'takeId' | 'path'> & { posterPath?: string | null }): void {
   const { path, posterPath } = shot;
   forgetTake(shot);
@@ -34,7 +34,7 @@ export function deleteShotFiles(shot: Pick<CameraShot, 'takeId' | 'path'> & { po
     device()
       .utils.fsDeleteFile(file)
       .catch(() => {
-        // A later start deletes leftover files.
+        // If this fails, a later start of the app deletes the file.
       });
   }
 }
@@ -50,7 +50,7 @@ export function withSlot<Shot extends Slot>(
   return [...list, { width: null, height: null, ...fields, id, pending: true } as Shot];
 }
 
-/** Null when the slot has been removed, so that nobody needs the new file. */
+/** Fills in a shot that was pending. Null when the shot was deleted meanwhile: nobody needs its new file then. */
 export function withSlotFilled<Shot extends Slot>(
   list: readonly Shot[],
   id: string,
@@ -60,7 +60,7 @@ export function withSlotFilled<Shot extends Slot>(
   return list.map((shot) => (shot.id === id ? { ...shot, ...fields, pending: false } : shot));
 }
 
-/** Null when there is no such slot. */
+/** Removes a shot from the list. Null when the list does not contain it. */
 export function withoutSlot<Shot extends Slot>(list: readonly Shot[], id: string): Shot[] | null {
   const rest = list.filter((shot) => shot.id !== id);
   return rest.length < list.length ? rest : null;
@@ -81,7 +81,7 @@ interface Staging<Shot, Staged> {
   onFailed?(shot: Shot, error: unknown): void;
 }
 
-/** Stages the shots one after another. Resolves to the successful ones in order; never rejects. */
+/** Calls `stage` for one shot after another. Resolves to the successful results in order; never rejects. */
 export async function stageShots<Shot, Staged>(
   shots: readonly Shot[],
   { stage, onStaged, onFailed }: Staging<Shot, Staged>,
@@ -105,10 +105,10 @@ interface Finishing<Item, Result> {
   onFailed?(item: Item, error: unknown): void;
 }
 
-/** Shared by all visits to the camera, so that the work left from one is done before the next one's. */
+/** Shared by all visits to the camera: the shots of one visit are finished before those of the next. */
 let lastFinish: Promise<void> = Promise.resolve();
 
-/** Finishes the items one after another, behind all queued earlier. Resolves after the last one; never rejects. */
+/** Finishes the items one after another, after those of earlier calls. Resolves after the last one; never rejects. */
 export function finishInTurn<Item, Result>(
   items: readonly Item[],
   { finish, onReady, onFailed }: Finishing<Item, Result>,

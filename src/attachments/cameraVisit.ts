@@ -49,13 +49,13 @@ function discardWords(shots: readonly CameraShot[]) {
 }
 
 /**
- * The takes of one visit to the camera, from opening to closing. The visit owns its shots until they are added or
- * discarded, and deletes files that arrive later. Without a running camera `output` is null and a press does nothing.
+ * The photos and videos of one visit to the camera. The visit owns them until they are added or discarded, and deletes
+ * files that arrive later. Without a running camera, `output` is null and the shutter does nothing.
  */
 export class CameraVisit {
   private current: VisitState = { shots: [], take: null, stopReason: null, isAdding: false };
   private readonly listeners = new Set<() => void>();
-  /** Set once leaving is decided, so that the navigation does not ask again whether to discard the takes. */
+  /** True once the user has decided to leave, so that the navigation does not ask again whether to discard shots. */
   isLeaving = false;
   private slots = 0;
   private isOpen = true;
@@ -176,7 +176,7 @@ export class CameraVisit {
     hapticImpact('medium');
     let done = () => {};
     const before = this.takeDone;
-    // Also waits for the previous video, whose poster may still be in the making.
+    // `takeDone` also waits for the video recorded before this one, whose poster may still be in the making.
     this.takeDone = new Promise<void>((resolve) => {
       done = resolve;
     }).then(() => before);
@@ -265,7 +265,7 @@ export class CameraVisit {
     try {
       path = take.recorder?.filePath;
     } catch {
-      // Nothing was written.
+      // The recorder has written no file.
     }
     if (path) await this.keepFilm(take, path);
     else this.dropTake(take);
@@ -293,7 +293,7 @@ export class CameraVisit {
     if (!video) this.dropTake(take);
   }
 
-  // The ways out
+  // Leaving the camera
 
   /** Adds the shots to the target, then leaves. Waits for shots that are still being saved. */
   async commitShots(leave: () => void): Promise<void> {
@@ -307,7 +307,7 @@ export class CameraVisit {
     await handOver(ready, this.target, leave);
   }
 
-  /** Leaves the camera. Asks first when there are takes to discard. */
+  /** Leaves the camera. Asks first if there are photos or videos that would be discarded. */
   async confirmDiscard(leave: () => void): Promise<void> {
     if (this.current.isAdding || this.isAsking) return;
     this.isAsking = true;
@@ -319,7 +319,7 @@ export class CameraVisit {
       this.isAsking = false;
     };
     const { shots, isAdding } = this.current;
-    // While the video was being saved, the takes may have been added or the screen closed.
+    // While the video was being saved, the shots may have been added or the screen closed.
     if (!this.isOpen || isAdding) return keep();
     if (!shots.length) {
       keep();
@@ -344,7 +344,7 @@ export class CameraVisit {
     this.isOpen = true;
   };
 
-  /** Call when the screen has closed. Deletes the takes that were not added. */
+  /** Call when the screen has closed. Deletes the photos and videos that were not added. */
   readonly close = (): void => {
     this.isOpen = false;
     clearTimeout(this.reasonTimer);

@@ -38,23 +38,23 @@ export async function deleteForGood(id: string, { isDraft = false } = {}): Promi
 const undoable = new Set<string>();
 const SETTLE_WITHIN_MS = 2000;
 
-/** Keeps the files of deleted tasks until the returned function is called: the delete is final then, or was undone. */
+/** Keeps the files of deleted tasks as long as the user can undo the delete. The returned function ends that. */
 export function keepFilesOf(taskIds: readonly string[]): () => void {
   for (const id of taskIds) undoable.add(id);
   return () => {
     for (const id of taskIds) undoable.delete(id);
-    // Waits for an idle moment: the pass looks at every file, and an undo may just be bringing tasks back on screen.
+    // Waits for an idle moment: the clean-up looks at every file, and an undo may just be showing tasks again.
     whenStill(() => void settleDeletedTasks(), { within: SETTLE_WITHIN_MS });
   };
 }
 
-/** As long as the service keeps a deleted task's files, since a phone that was offline may bring the task back. */
+/** Files of deleted tasks are kept for 30 days, as at the service: a phone that was offline may bring a task back. */
 const KEPT_FOR_MS = 30 * 86_400_000;
 
 /**
- * Removes the files of deleted tasks from this phone: for a task deleted here once the service has accepted the delete,
- * for any other at a start. Files that only this phone has stay for as long as another phone's later edit can bring the
- * task back. Without an account nobody can, so they go at once.
+ * Removes the files of deleted tasks from this phone. They stay until the service has accepted the delete, or, if the
+ * task was deleted on another phone, until the next start. Files that only this phone has stay for `KEPT_FOR_MS`, as
+ * another phone may bring the task back. Without an account no phone can, so they go at once.
  */
 async function settle(isStart: boolean): Promise<void> {
   const left = await loadAttachmentsOfDeletedTasks();

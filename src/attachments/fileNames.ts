@@ -1,4 +1,4 @@
-// Readable names for stored files, which are named by id only, so that other apps can show them.
+// Makes readable names for files that are handed to other apps. The stored files themselves are named by id only.
 
 const MIME_EXTENSIONS: Record<string, string> = {
   'application/pdf': 'pdf',
@@ -93,7 +93,7 @@ function bytesOf(character: string): number {
   return code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4;
 }
 
-/** File systems count bytes, not characters. */
+/** File systems limit the bytes of a name, not its characters. */
 function cutToBytes(text: string, limit: number): string {
   let bytes = 0;
   let kept = '';

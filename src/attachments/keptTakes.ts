@@ -14,8 +14,8 @@ const ownerOf = (target: CameraTarget): KeptTake['target'] =>
   target.kind === 'note' ? { kind: 'note', id: target.noteId } : { kind: target.kind, id: target.id };
 
 /**
- * Stores a new take, since the page can end at any moment, and the camera's tray with it. The next start finds the take
- * and adds it to the task or note that it was made for. `path` has no "file://".
+ * Stores a new photo or video at once, since the app can end at any moment, and the camera's tray with it. The next
+ * start adds it to the task or note that it was taken for. `path` has no "file://".
  */
 export async function keepTake(
   { path, kind, recordedAt = Date.now() }: Pick<CameraShot, 'kind' | 'recordedAt'> & { path: string },
@@ -26,13 +26,13 @@ export async function keepTake(
   const isMoved = await ensureAttachmentDirs()
     .then(() => device().utils.fsMoveFile(path, takePath(take)))
     .catch(() => false);
-  // The take can still be added from its original path.
+  // If the file could not be moved, the photo or video can still be added from where it is.
   if (!isMoved) return { path };
   await putKeptTake(take).catch((error) => console.warn('[keptTakes] only this page knows of a take', error));
   return { takeId: take.id, path: takePath(take) };
 }
 
-/** Call when a take was added or deleted, so that the next start does not restore it. */
+/** Call when a photo or video was added or deleted, so that the next start does not restore it. */
 export function forgetTake({ takeId }: Pick<CameraShot, 'takeId'>): void {
   if (takeId) void deleteKeptTake(takeId);
 }

@@ -1,12 +1,12 @@
 import type { CameraDevice, CameraLens, PixelSize } from '../platform/camera';
 
-// A raw zoom is the camera's own factor. The shown zoom is relative to the main lens, which therefore reads 1×.
+// A raw zoom is the camera's own factor. The shown zoom is relative to the main lens, which is therefore shown as 1×.
 
 /** From this many megapixels on, the middle of the sensor alone gives a picture good enough for its own zoom stop. */
 const CROP_MIN_MP = 40;
-/** The shown zoom of that crop. */
+/** The shown zoom of the stop that uses only the middle of the sensor. */
 const CROP_FACTOR = 2;
-/** A lens whose shown zoom is this close to the crop's replaces it. */
+/** If a lens has a shown zoom this close to `CROP_FACTOR`, the stop for the middle of the sensor is left out. */
 const CROP_TOLERANCE = 0.5;
 /** Duration of the zoom to a tapped stop. */
 const LENS_RAMP_MS = 250;
@@ -32,9 +32,9 @@ export interface ZoomStop {
 }
 
 export interface ZoomStops {
-  /** The raw zoom that reads 1×. */
+  /** The raw zoom that is shown as 1×. */
   readonly base: number;
-  /** In rising order. */
+  /** In rising order of zoom. */
   readonly stops: readonly ZoomStop[];
   /** Index of the stop at `base`. */
   readonly mainIndex: number;
@@ -45,7 +45,7 @@ const NO_STOPS: ZoomStops = Object.freeze({ base: 1, stops: Object.freeze([]), m
 
 const finiteOr = (value: unknown, fallback: number) => (Number.isFinite(value) ? (value as number) : fallback);
 
-/** Cameras differ in the properties they offer, and some throw when asked. */
+/** Reads a property of a camera. Some cameras do not have it, and some throw when asked: the fallback is for both. */
 function readOr<Value>(read: () => Value | null | undefined, fallback: Value): Value {
   try {
     return read() ?? fallback;
@@ -91,7 +91,7 @@ export function zoomStops(facts: LensFacts | null): ZoomStops {
   const min = Math.max(0.001, finiteOr(facts.minZoom, 1));
   const max = Math.max(min, finiteOr(facts.maxZoom, min));
   const switches = facts.switchFactors.filter((factor) => Number.isFinite(factor) && factor > 0).sort((a, b) => a - b);
-  // The first switch leads from the ultra-wide lens to the main one.
+  // The first switch leads from the ultra-wide lens to the main one, so its factor is the raw zoom of 1×.
   const base = clampZoom(facts.hasUltraWide && switches[0] > min ? switches[0] : 1, min, max);
 
   const raws = roundZoom(min / base) < 1 ? [min, base] : [base];

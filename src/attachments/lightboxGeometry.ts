@@ -4,22 +4,22 @@ import { clamp01, rubberBand } from '../lib/rubberBand';
 
 /** A drag starts after this many points up or down. As many sideways turn the page instead. */
 export const DRAG_ACTIVATION = 10;
-/** The part of the window's height over which a dragged picture shrinks. */
+/** A dragged picture shrinks until it has moved down by this share of the window's height. */
 const DRAG_SHRINK_TRAVEL = 0.5;
 const DRAG_MIN_SCALE = 0.75;
 /** Dragging the picture down by half of this share of the window's height closes the lightbox. */
 const DISMISS_TRAVEL = 1 / 3;
-/** A thrown picture counts as if it went on at its speed for this many seconds. */
+/** A released picture's position is predicted this many seconds ahead to decide whether the lightbox closes. */
 export const DISMISS_PROJECTION_S = 0.2;
 /** A downward throw faster than this, in points a second, closes the lightbox from anywhere. */
 const DISMISS_VELOCITY = 800;
-/** The part of the flight after which the buttons begin to show. */
+/** The buttons begin to fade in after this share of the opening animation. */
 const CHROME_FADE_START = 0.8;
 const IN_PLACE_CLOSE_SCALE = 0.92;
 
 const MIN_SCALE = 0.001;
 
-/** Where a page's picture rests. */
+/** The place of a page's picture in the open lightbox, while nobody drags it. */
 export interface Frame {
   x: number;
   y: number;
@@ -35,7 +35,10 @@ interface Size {
   height: number;
 }
 
-/** For a view that lies at the rest frame and clips its picture. Translated first, then scaled about its centre. */
+/**
+ * Moves the view that holds the picture from its place in the open lightbox towards the thumbnail. The view is
+ * translated first, then scaled about its centre.
+ */
 export interface HeroTransform {
   translateX: number;
   translateY: number;
@@ -75,7 +78,7 @@ export function centreOf({ x, y, width, height }: Frame): { x: number; y: number
   return { x: x + width / 2, y: y + height / 2 };
 }
 
-/** The largest frame of that aspect in the middle of the window; a square while the aspect is unknown. */
+/** The largest frame with this aspect ratio, in the middle of the window. A square while the ratio is unknown. */
 export function containFrame(aspect: number, windowWidth: number, windowHeight: number): Frame {
   'worklet';
   const ratio = aspect > 0 ? aspect : 1;
@@ -84,7 +87,7 @@ export function containFrame(aspect: number, windowWidth: number, windowHeight: 
   return { x: (windowWidth - width) / 2, y: (windowHeight - height) / 2, width, height };
 }
 
-/** Width over height; 0 while unknown. */
+/** A picture's width divided by its height; 0 while unknown. */
 export function pageAspect(width?: number | null, height?: number | null, loaded?: Size | null): number {
   'worklet';
   if (width && height && width > 0 && height > 0) return width / height;
@@ -96,7 +99,7 @@ export function isFlyableRect(rect: Size | null | undefined): boolean {
   return !!rect && rect.width > 0 && rect.height > 0;
 }
 
-/** `p` is 0 at the thumbnail and 1 at rest; a spring can overshoot both. */
+/** `p` is 0 at the thumbnail and 1 in the open lightbox; a spring can overshoot both. */
 export function heroTransforms(from: Box, to: Frame, p: number): HeroTransform {
   'worklet';
   const start = centreOf(from);
@@ -132,7 +135,7 @@ export function coverTransform(box: Box, laidWidth: number, laidHeight: number) 
   };
 }
 
-/** False before the opening begins, and in the last frame of the closing. Flags are 0 or 1. */
+/** Whether to draw the lightbox: not before it begins to open, nor in its last frame of closing. Flags are 0 or 1. */
 export function lightboxVisible(shown: number, closing: number, inPlace: number, progress: number, fade: number) {
   'worklet';
   if (shown !== 1) return false;
@@ -160,7 +163,7 @@ export function shouldDismiss(dy: number, vy: number, windowHeight: number): boo
   return dy + vy * DISMISS_PROJECTION_S > dismissThreshold(windowHeight) || vy > DISMISS_VELOCITY;
 }
 
-/** The anchor is the grabbed point, relative to the picture's centre. It stays under the finger while that shrinks. */
+/** The anchor is the grabbed point, from the picture's centre. It stays under the finger while the picture shrinks. */
 export function dragPose(dx: number, dy: number, anchorX: number, anchorY: number, windowHeight: number): DragPose {
   'worklet';
   const travel = clamp01(dy / (windowHeight * DRAG_SHRINK_TRAVEL));
@@ -174,7 +177,7 @@ export function dragPose(dx: number, dy: number, anchorX: number, anchorY: numbe
   };
 }
 
-/** Lets the drag's offset and scale fade out while the picture flies back, which began at the progress `base`. */
+/** Undoes the drag step by step while the picture flies back. `base` is the progress at which that flight began. */
 export function dragPoseAt(pose: DragPose, progress: number, base: number): DragPose {
   'worklet';
   if (!(base > 0)) return pose;
@@ -199,7 +202,7 @@ export function withDrag(transform: HeroTransform, pose: DragPose | null): HeroT
   };
 }
 
-/** The throw's speed towards the thumbnail, as a negative progress a second. 0 for a throw away from it. */
+/** The thrown picture's speed towards its thumbnail, in progress a second. Never above 0: closing runs from 1 to 0. */
 export function closeVelocity(
   from: Box | null,
   to: Frame,

@@ -4,11 +4,11 @@ import { SPRING_SETTLE } from '../ui/motion';
 
 // The camera's mode is a position from 0 (photo) to 1 (video). A swipe past either end stretches it a little beyond.
 
-/** A swipe starts after this many points sideways, and is ruled out by as many up or down. */
+/** A swipe starts after this many points sideways. A touch that first moves as far up or down is no swipe. */
 export const MODE_SWIPE_SLOP = 12;
-/** A released swipe counts as if it went on at its speed for this many seconds. */
+/** A released swipe's position is predicted this many seconds ahead to decide which mode it chooses. */
 const MODE_PROJECTION_S = 0.2;
-/** Fading out and in replaces the slide when motion is reduced. So each of the two must run despite that setting. */
+/** With reduced motion the words for the modes fade and do not slide. So these fades must run despite that setting. */
 export const MODE_HALF_FADE = { duration: 75, reduceMotion: ReduceMotion.Never };
 export const MODE_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 
@@ -18,7 +18,7 @@ function rubberBand(over: number, dimension: number): number {
   return dimension > 0 && over > 0 ? bandTravel(over, dimension) : 0;
 }
 
-/** `span` is the distance between the centres of the two words; 0 until they have been measured. */
+/** `span` is the distance between the centres of the words for the two modes; 0 until the words have been measured. */
 export function modeUnderFinger(start: number, translationX: number, span: number): number {
   'worklet';
   if (!(span > 0)) return start;

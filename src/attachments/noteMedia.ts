@@ -27,8 +27,8 @@ import { pickDocuments, pickPhotoFile } from './pickedFiles';
 import { VIDEO_MIME, videoFileName } from './videoLimits';
 import { makeVideoPoster, NO_POSTER } from './videoPoster';
 
-// Turns media for a note into files on this device. The note editor puts them into the note's document (they have no
-// row in the attachments table) and uploads them. A commit that fails leaves nothing behind, except perhaps its source.
+// Turns photos, videos and files for a note into stored files. The note editor puts them into the note's document and
+// uploads them: they have no row in the attachments table. A commit that fails removes what it has written.
 
 export interface NoteMediaFile {
   /** The id by which the note's document refers to the file. */
@@ -114,7 +114,7 @@ export interface CapturedNoteVideo {
   recordedAt?: number | null;
 }
 
-/** Keeps the poster that came with the take, or makes one. Only then are size and length read from the video. */
+/** Keeps the poster that the camera has made, or makes one. Only a new poster brings the video's size and length. */
 async function posterFor(id: string, take: CapturedNoteVideo) {
   const { posterPath, durationMs = null, width = null, height = null } = take;
   const { fsMoveFile, fsDeleteFile } = device().utils;
@@ -166,7 +166,7 @@ export interface CopiedFile {
   recordedAt?: number | null;
 }
 
-/** Commits a copy, for a file that has to stay where it is. */
+/** Commits a copy of a file that has to stay where it is. */
 export async function commitNoteCopy(file: CopiedFile, own?: MintedNoteId): Promise<NoteMediaFile> {
   const { path, kind, originalName, mimeType, recordedAt } = file;
   const { fsCopyFile, fsExists, fsDeleteFile } = device().utils;
@@ -204,9 +204,9 @@ export async function commitNoteMedium(medium: ClipboardMediaItem): Promise<Note
 
 export interface PickedNoteFiles {
   items: ClipboardMediaItem[];
-  /** How many were over the size limit. */
+  /** How many files were over the size limit. */
   tooLarge: number;
-  /** How many could not be used or copied. */
+  /** How many files could not be used or copied. */
   failed: number;
 }
 

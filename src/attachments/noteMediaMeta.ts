@@ -6,7 +6,7 @@ export interface NoteMediaEntry extends Partial<Dimensions> {
   durationMs?: number;
   /** The duration for display, such as "1:05". */
   length?: string | null;
-  /** The picture or poster could not be loaded. */
+  /** True when the picture or poster could not be loaded. */
   failed?: boolean;
 }
 
@@ -23,7 +23,7 @@ interface NoteBlock {
   content?: NoteBlock[];
 }
 
-/** In document order. */
+/** The ids of all pictures in the note, in document order. */
 export function imageAttachmentIdsOf(blocks: readonly NoteBlock[] | null | undefined): string[] {
   return (blocks ?? []).flatMap((block) => {
     if (block.type === 'image') return block.attachmentId ? [block.attachmentId] : [];
@@ -39,7 +39,7 @@ const entryOf = (meta: NoteMediaMeta, id: string): NoteMediaEntry | undefined =>
 /** A computed key treats "__proto__" like any other name. An assignment would set the prototype. */
 const withEntry = (meta: NoteMediaMeta, id: string, entry: NoteMediaEntry): NoteMediaMeta => ({ ...meta, [id]: entry });
 
-/** `extra` wins field by field. */
+/** Merges what is known about each attachment. Where both know the same field, `extra` wins. */
 export function mergeNoteMeta(base: NoteMediaMeta, extra: NoteMediaMeta): NoteMediaMeta {
   return Object.keys(extra).reduce(
     (merged, id) => withEntry(merged, id, { ...entryOf(merged, id), ...extra[id] }),
@@ -58,7 +58,7 @@ export function withMetaFailed(meta: NoteMediaMeta, id: string): NoteMediaMeta {
   return entry?.failed ? meta : withEntry(meta, id, { ...entry, failed: true });
 }
 
-/** Clears the failures of attachments that are being fetched again, or have been. */
+/** Removes the mark "failed" from attachments that are being loaded again or have been loaded. */
 export function withMetaPending(meta: NoteMediaMeta, ids: readonly string[]): NoteMediaMeta {
   return ids.reduce((changed, id) => {
     const entry = entryOf(changed, id);
@@ -81,7 +81,7 @@ export function withMetaVideo(meta: NoteMediaMeta, id: string, info: unknown): N
   return isSame ? meta : withEntry(meta, id, entry);
 }
 
-/** The same seed gives the same id on every device and on the service, whatever its letter case. */
+/** The id that belongs to a seed: the same on every device and on the service. Upper and lower case are equal. */
 export function deriveNoteAttachmentId(seed: string): string {
   return idFromName(seed.toLowerCase(), NOTE_ATTACHMENT_ID_NAMESPACE);
 }

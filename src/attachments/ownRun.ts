@@ -1,6 +1,6 @@
 const ownIds = new Set<string>();
 
-/** Call for each new attachment before its first file is written, or a clean-up may take the file for a leftover. */
+/** Call for each new attachment before its first file is written. Otherwise a clean-up may delete that file. */
 export function noteOwnAttachment(id: string): void {
   ownIds.add(id);
 }
@@ -9,12 +9,12 @@ const AGAIN_AFTER_MS = 60_000;
 let passLeft = () => {};
 let isPassDue = false;
 
-/** Sets the function that takes up, after a while, the attachments that this run had to put off. */
+/** Sets the function that resumes postponed attachments. It runs a minute after one was postponed. */
 export function onLeft(pass: () => void): void {
   passLeft = pass;
 }
 
-/** Puts an attachment off. The later pass treats it like one that an earlier run of the app left unfinished. */
+/** Postpones an attachment. It is then resumed like one that an earlier run of the app left unfinished. */
 export function leaveToLaterPass(id: string): void {
   ownIds.delete(id);
   if (isPassDue) return;
@@ -40,5 +40,5 @@ export async function whenPrepared(): Promise<void> {
   }
 }
 
-/** Whether this run of the app began the attachment, so that it is no leftover of an earlier one. */
+/** Whether this run of the app is working on the attachment. If not, an earlier run may have left it unfinished. */
 export const isFromThisRun = (id: string) => ownIds.has(id);

@@ -24,12 +24,12 @@ export interface ReadyMeta {
 export function fitLongestEdge(w: number, h: number, edge: number) {
   const longest = Math.max(w, h);
   if (longest <= edge) return { width: w, height: h, changed: false };
-  // A very thin picture still needs a side to be drawn on.
+  // At least 1 pixel, since the shorter side of a very thin picture would be rounded to 0.
   const scaled = (side: number) => Math.max(1, Math.round((side * edge) / longest));
   return { width: scaled(w), height: scaled(h), changed: true };
 }
 
-/** Passes the picture to `work` and releases its memory afterwards, also when `work` fails. */
+/** Passes the picture to `work` and releases its memory afterwards, even if `work` fails. */
 export async function using<T>(
   loading: Promise<LoadedPicture>,
   work: (picture: LoadedPicture) => Promise<T>,
@@ -42,7 +42,7 @@ export async function using<T>(
   }
 }
 
-/** Crops the middle of the picture. Without `enlarge`, one smaller than a thumbnail keeps its size. */
+/** Makes a square thumbnail of the picture's middle. Without `enlarge`, a picture smaller than that keeps its size. */
 export async function makeSquareThumb(picture: LoadedPicture, id: string, { enlarge = true } = {}): Promise<string> {
   const { width, height } = picture;
   const side = Math.min(width, height);
@@ -71,7 +71,7 @@ const loadWorkingPicture = (path: string): Promise<LoadedPicture> =>
     return source.resize(width, height);
   });
 
-/** Makes the three files from the staged source, which may be a picture of any format. */
+/** Makes the photo and its two thumbnails from the pending original, which may be a picture of any format. */
 export function compressFromPending(id: string): Promise<ReadyMeta> {
   return using(loadWorkingPicture(pendingPath(pictureName(id))), async (working) => {
     const fileName = pictureName(id);
@@ -91,7 +91,7 @@ export function compressFromPending(id: string): Promise<ReadyMeta> {
   });
 }
 
-/** For photos stored by older versions, which did not make this thumbnail. Null when the photo's file is gone. */
+/** Makes the missing thumbnail of a photo that an older app version stored. Null when the photo's file is gone. */
 export async function regenerateOriginThumb(id: string): Promise<string | null> {
   const path = photoPath(pictureName(id));
   if (!(await device().utils.fsExists(path))) return null;

@@ -3,7 +3,7 @@ import type { PickedDocument } from '../platform/pickers';
 import { checkFileSize, posixPath } from './attachmentFiles';
 import { type ClipboardMediaItem, UNKNOWN_MIME } from './clipboardMedia';
 
-// Browsers open a file chooser only during the user activation of a press. So callers pick before awaiting anything.
+// Browsers open a file chooser only during the user activation of a press. So call these functions before any `await`.
 
 /** Lets the user pick a picture. Resolves to the app's own copy, or to null when none was picked. */
 export async function pickPhotoFile(): Promise<ClipboardMediaItem | null> {
@@ -23,7 +23,7 @@ export async function pickPhotoFile(): Promise<ClipboardMediaItem | null> {
   };
 }
 
-/** Pickers throw when the user picks nothing, each in its own words. */
+/** File pickers throw when the user picks nothing, each with a message of its own. */
 function isPickerCancel(error: unknown): boolean {
   const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown };
   return code === 'OPERATION_CANCELED' || (typeof message === 'string' && /cancel/i.test(message));

@@ -1,8 +1,8 @@
 import type { Dimensions } from './mediaFacts';
 
 // A picture takes memory for its pixels, not for its bytes: a file of 35 bytes can fill a phone's memory (a
-// decompression bomb). So only formats are drawn whose size can be read here, though browsers know many more. Page code
-// must not import this module: the service worker does, and its script must be a single file.
+// decompression bomb). So only formats are drawn whose size can be read here, though browsers know many more. The app
+// itself must not import this module: the service worker does, and its script must be a single file.
 
 /** A picture's type, and its size in pixels. */
 export interface Picture extends Dimensions {
@@ -18,12 +18,12 @@ export const isDrawable = ({ width, height }: Dimensions): boolean => width * he
 
 /** How much of a file to read for its size, which in photos comes after the metadata (EXIF). */
 export const PICTURE_HEAD_BYTES = 256 * 1024;
-/** No picture is shorter, and PNG and WebP files state their size within these bytes. */
+/** A shorter file is no picture. PNG and WebP files state the picture's size within these bytes. */
 const LEAST_BYTES = 30;
 
-/** JPEG's "start of frame": C0 to CF, without three that stand for something else. */
+/** Whether a JPEG marker is a "start of frame", which states the size: C0 to CF, except three with other meanings. */
 const isFrame = (marker: number) => marker >> 4 === 0xc && ![0xc4, 0xc8, 0xcc].includes(marker);
-/** Whether a length follows the marker. Phones write no other markers before the frame, so one ends the search. */
+/** Whether the JPEG marker has a length. Phones write no others before the frame, so any other ends the search. */
 const hasLength = (marker: number) => marker >= 0xc0 && !(marker >= 0xd0 && marker <= 0xd9);
 
 const textAt = (head: DataView, start: number, end: number) =>

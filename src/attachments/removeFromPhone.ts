@@ -7,7 +7,7 @@ import { forgetAttachment } from './attachmentsSlice';
 
 /** Removes an attachment from this phone only. If the service still has it, the next listing brings it back. */
 export async function removeFromPhone(attachment: Attachment): Promise<void> {
-  // The row first: a later start cleans up a file without a row, but not a row without its file.
+  // Deletes the row first: a later start cleans up a file without a row, but not a row without its file.
   await hardDeleteAttachment(attachment.id);
   getStore()?.dispatch(forgetAttachment(attachment));
   await deleteAttachmentFiles(attachment);

@@ -21,7 +21,7 @@ const TAG = '[AttachmentDeletions]';
 
 let running = Promise.resolve();
 let next: Promise<void> | null = null;
-/** How many waits have run out since a deletion last got through. An early try does not make the next wait longer. */
+/** How often the retry timer has run out since a deletion last got through. Each time makes the next wait longer. */
 let waits = 0;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -39,8 +39,8 @@ async function deleteRemoteIfConfirmed({ id, taskId, remoteUrl }: Attachment): P
     console.info(`${TAG} ${id} refused:`, error);
     const rejected = attachmentWriteReject(error);
     if (rejected) {
-      // The user may not delete this file, so it comes back here too. Its row has to go first, since a listing never
-      // restores a row that is marked as deleted.
+      // The user may not delete this file, so a listing has to bring it back to this phone. A listing never restores a
+      // row that is marked as deleted, so the row is removed first.
       await hardDeleteAttachment(id);
       if (await isTaskDeleted(taskId)) return true;
       notifyWriteRejected(rejected);

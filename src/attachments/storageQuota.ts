@@ -2,7 +2,7 @@ import type { TFunction } from 'i18next';
 import type { AuthUser } from '../sync/authSlice';
 
 const STORAGE_QUOTA_EXCEEDED = 'STORAGE_QUOTA_EXCEEDED';
-/** The service's own disk is full. */
+/** Error code for a service whose own disk is full. */
 export const STORAGE_FULL = 'STORAGE_FULL';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'];
@@ -42,7 +42,7 @@ export interface StorageUsage {
   quota: string;
   full: boolean;
   pro: boolean;
-  /** 0 to 1. */
+  /** The used share of the quota, 0 to 1. */
   fraction: number;
 }
 

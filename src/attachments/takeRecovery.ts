@@ -12,7 +12,10 @@ import { takePath } from './keptTakes';
 import { deriveNoteAttachmentId } from './noteMediaMeta';
 import { isFromThisRun, noteOwnAttachment } from './ownRun';
 
-/** The task or draft that gets the takes of draft `id`. A draft without text was not stored, so it is started again. */
+/**
+ * The id of the task or draft that gets the photos and videos taken for draft `id`. If there is none any more, starts
+ * the draft anew: a draft without text is never stored.
+ */
 function draftFor(id: string): string {
   const store = getStore();
   if (!store || findLiveTask(store.getState(), id)) return id;
@@ -32,20 +35,20 @@ function targetOf({ kind, id }: KeptTake['target']): CameraTarget {
   return { kind, id: kind === 'draft' ? draftFor(id) : id };
 }
 
-/** Null when the take was already added, because the app ended before forgetting it, or when its file is gone. */
+/** Null when the file is gone, or already attached: then the app ended before it could delete the stored record. */
 async function shotOf(take: KeptTake): Promise<ReadyShot | null> {
   const { id, kind, target, takenAt } = take;
   const path = takePath(take);
   const { fsExists, fsMoveFile } = device().utils;
   const isThere =
     (await fsExists(path)) ||
-    // The app may have ended while the video was being added to its note.
+    // If the app ended while the video was being added to a note, its file is moved back.
     (target.kind === 'note' && (await fsMoveFile(videoFinalPath(deriveNoteAttachmentId(id)), path)));
   if (!isThere || (await getAttachmentById(id))) return null;
   return { id, takeId: id, kind, path, pending: false, width: null, height: null, recordedAt: takenAt };
 }
 
-/** Adds the takes that an earlier run of the app left over to the tasks and notes that they were made for. */
+/** Adds photos and videos that an earlier run of the app has stored to the tasks and notes they were taken for. */
 export async function recoverTakes(): Promise<void> {
   const visits = new Map<string, { target: KeptTake['target']; shots: ReadyShot[] }>();
   for (const take of await loadKeptTakes()) {
@@ -56,7 +59,7 @@ export async function recoverTakes(): Promise<void> {
       await deleteKeptTake(id);
       continue;
     }
-    // Keeps the clean-up of leftovers from deleting its files.
+    // Otherwise the clean-up of leftover files would delete the shot's file.
     noteOwnAttachment(id);
     const visit = visits.get(target.id) ?? { target, shots: [] };
     visits.set(target.id, { target, shots: [...visit.shots, shot] });

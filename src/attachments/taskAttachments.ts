@@ -82,7 +82,10 @@ function recordOf(
   return { ...staged, ...NO_FACTS, createdDate: at, updatedDate: at, ...fields };
 }
 
-/** A failure here marks the attachment as failed for good, unless the device was only too slow or out of storage. */
+/**
+ * Runs the last step of attaching a file. If that fails, the attachment is marked as failed for good. If the device was
+ * only too slow or out of storage, the step is repeated later instead.
+ */
 async function finishing<T>(what: string, id: string, work: () => Promise<T>): Promise<T> {
   const running = work();
   notePreparing(running);
@@ -97,7 +100,7 @@ async function finishing<T>(what: string, id: string, work: () => Promise<T>): P
   }
 }
 
-/** If the attachment has moved to another task meanwhile, reloads the store, as that task has no placeholder for it. */
+/** If the attachment was moved to another task meanwhile, reloads the store: only the old task has its placeholder. */
 async function followToTask({ id, taskId, sortOrder }: Staged): Promise<Staged> {
   const row = await getAttachmentById(id);
   const store = getStore();

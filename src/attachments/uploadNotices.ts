@@ -18,7 +18,7 @@ const titleKeyFor = (attachment: Attachment) => {
   return isPhoto(attachment) ? 'attachments.storage.photoTitle' : 'attachments.storage.fileTitle';
 };
 
-/** Tells the user that the service has no room for the file, or that others have filled its task meanwhile. */
+/** Tells the user why a file was refused: the service has no room for it, or the task has too many attachments. */
 export function notifyStorageRefused(error: unknown, attachment: Attachment): void {
   if (Date.now() - storageToldAt < QUIET_MS) return;
   storageToldAt = Date.now();
@@ -36,6 +36,6 @@ export function notifyWriteRejected(code: 'NOT_SHARED' | 'READ_ONLY'): void {
     toast.error(i18n.t(code === 'READ_ONLY' ? 'sharing.readOnlyBlocked' : 'sharing.notSharedBlocked'));
   }
   void sharingSeam.call.refetchSharingState().catch(() => {
-    // It is fetched again when the app next comes to the foreground.
+    // If this fails, the sharing state is fetched when the app next comes to the foreground.
   });
 }

@@ -10,7 +10,7 @@ export const RETRY_AFTER_MS = [30_000, 120_000, 600_000, 1_800_000];
 export const MAX_ATTEMPTS = 5;
 
 const CONNECTION_FAILED = /network request (failed|timed out)/i;
-/** The task's own push is still on its way, or the uploaded file has not appeared in the storage yet. */
+/** Refusals that will pass: the task has not been pushed yet, or the uploaded file is not yet seen in the storage. */
 const NOT_THERE_YET = /task not found|file not uploaded/i;
 
 /** Whether the failure is temporary, so that the same request may succeed later. */

@@ -15,7 +15,7 @@ interface Options {
   isHd: boolean;
   /** Whether videos can be recorded at all. */
   records: boolean;
-  /** While a video is recorded, a change of the microphone permission must not replace its output. */
+  /** While a video is recorded, a change of the microphone permission must not replace the camera's video output. */
   isRecording: boolean;
 }
 

@@ -4,7 +4,7 @@ import { SHORT_FADE, SPRING_SNAPPY, type Spring } from '../ui/motion';
 import { useReduceMotion } from '../ui/useReduceMotion';
 
 interface Following {
-  /** Start value; the goal when left out. */
+  /** The value to start from. By default that is the first goal, so nothing moves at first. */
   from?: number;
   /** Pass a constant: a new object at each render would restart the animation. */
   spring?: Spring;

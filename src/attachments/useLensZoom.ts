@@ -14,7 +14,7 @@ interface Options {
 /** Ignores failures: the zoom stays as it is, which the user sees. */
 const settled = (command: Promise<unknown>) => command.catch(() => {});
 
-/** The zoom that the pill shows, set by taps and pinches. Serves one running camera, which starts at its main stop. */
+/** The zoom that the pill shows, changed by taps and pinches. It begins at 1×, so mount it anew for each camera. */
 export function useLensZoom({ lens, controller, zoomGesture }: Options) {
   const { base, stops } = lens;
   const reducesMotion = useReduceMotion();
@@ -65,7 +65,7 @@ export function useLensZoom({ lens, controller, zoomGesture }: Options) {
     try {
       moveTo(controller, stop.raw);
     } catch {
-      // The camera has gone, and its pill goes with it.
+      // The camera has been closed, and the pill is about to disappear with it.
       return;
     }
     show(stop.display, false);

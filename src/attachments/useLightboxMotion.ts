@@ -37,7 +37,7 @@ import {
   withDrag,
 } from './lightboxGeometry';
 
-/** Counts as finished within a point of its goal, so that the pages can be turned half a second after the tap. */
+/** The opening animation counts as finished less than a point from its goal, so that the pages can be turned soon. */
 const OPEN_SPRING = { ...SPRING_SETTLE, energyThreshold: 1e-5 };
 /** Stops exactly on the thumbnail, without overshooting it. */
 const CLOSE_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
@@ -47,7 +47,7 @@ export interface MotionOptions {
   from?: Box | null;
   /** Where the thumbnail of a page is now; null when it cannot be seen. */
   getSourceRect?(id: string): Box | null;
-  /** Since they were measured, the thumbnails have scrolled by the value of `sv` minus `at`. */
+  /** An animated offset with which the thumbnails move up and down. `at` is its value when they were measured. */
   track?: { sv: SharedValue<number>; at: number };
   /** Receives the id of the page whose thumbnail the host has to hide. */
   sourceHiddenSV?: SharedValue<string | null>;
@@ -265,8 +265,8 @@ export function useLightboxMotion(options: MotionOptions, stage: Stage) {
     },
   });
 
-  // An animated style only follows values that its own code names. So all are read here, once a frame, and the styles
-  // read the result.
+  // Reanimated updates a style only for animated values that the style's own code names, not for those read in
+  // functions. So all values are read here, once a frame, and the styles below use the result.
   const layers = useDerivedValue(() => {
     const p = progress.get();
     const f = fade.get();

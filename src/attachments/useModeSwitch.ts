@@ -19,7 +19,7 @@ export type CameraMode = typeof PHOTO | typeof VIDEO;
 
 interface Options {
   isSwipeable: boolean;
-  /** Whether the mode has to stay as it is; asked when a choice arrives. */
+  /** Whether the mode must not change just now. Called each time the user chooses one. */
   isHeld(): boolean;
   onVideo(): void;
 }
@@ -31,7 +31,7 @@ export function useModeSwitch({ isSwipeable, isHeld, onVideo }: Options) {
   const modeSV = useSharedValue(0);
   const modeAtRestSV = useSharedValue(0);
   const swipeStartSV = useSharedValue(0);
-  /** Distance between the centres of the two words. */
+  /** Distance between the centres of the words "Photo" and "Video". */
   const modeSpanSV = useSharedValue(0);
   /** Fades the words out and in, which replaces the slide when motion is reduced. */
   const modeFadeSV = useSharedValue(0);
@@ -64,7 +64,7 @@ export function useModeSwitch({ isSwipeable, isHeld, onVideo }: Options) {
   const handlers = useStableHandlers({
     onModeSwiped: (index: number) => {
       if (!isHeld()) return choose(index ? VIDEO : PHOTO);
-      // Since the finger was lifted, a recording has started or the takes are being added: the old mode has to stay.
+      // Since the finger was lifted, a recording has started or the shots are being added. So the old mode comes back.
       const before = 1 - index;
       modeAtRestSV.set(before);
       modeSV.set(reducesMotion ? before : withSpring(before, MODE_SPRING));

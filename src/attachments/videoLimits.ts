@@ -26,7 +26,7 @@ export interface VideoLimits {
   maxFileSize: number;
 }
 
-/** The bit rate, in bits per second, at which the longest take still fits under the cap. */
+/** The bit rate, in bits per second, at which the longest possible recording still fits into `capBytes`. */
 function videoBitRateFor(of: { capBytes: number; seconds: number; audioBps: number; headroom: number }): number {
   return Math.floor(((of.capBytes * 8) / of.seconds - of.audioBps) * (1 - of.headroom));
 }
@@ -50,7 +50,7 @@ export function videoLimitsFor(quality: unknown): VideoLimits {
 
 const amountOf = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? Math.max(0, value) : 0);
 
-/** The share of its limit that a running take has used, 0 to 1. `leadMs` looks ahead to the next reading. */
+/** How much of its limit a running recording has used, 0 to 1. `leadMs` looks ahead to the next reading. */
 export function takeProgress(
   { seconds, bytes, leadMs = 0 }: { seconds?: unknown; bytes?: unknown; leadMs?: number },
   { maxDuration, maxFileSize }: Pick<VideoLimits, 'maxDuration' | 'maxFileSize'>,
@@ -60,7 +60,7 @@ export function takeProgress(
   return Math.min(1, Math.max(0, byTime, bySize));
 }
 
-/** Which limit ended a take; null when the user did. */
+/** Which limit ended a recording; null when the user stopped it. */
 export function takeStopReason(reason: unknown): 'length' | 'size' | null {
   if (reason === 'max-duration-reached') return 'length';
   return reason === 'max-file-size-reached' ? 'size' : null;
@@ -71,7 +71,7 @@ export function takeTimerText(seconds: unknown): string {
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
 }
 
-/** Named after the local time at which the recording began; now when that is unknown. */
+/** A name such as "Video 2024-03-05 14.05.09.mp4", from the local time at which the recording began, or from now. */
 export function videoFileName(date?: Date | null): string {
   const time = date && !Number.isNaN(date.getTime()) ? date : new Date();
   const two = (n: number) => String(n).padStart(2, '0');

@@ -11,7 +11,7 @@ export interface PosterInfo extends Dimensions {
   durationMs: number | null;
 }
 
-/** The device was too slow or too full to make a poster. The video itself may be fine, and is kept without one. */
+/** Stands for a poster that the device was too slow or too full to make. The video may be fine, and is kept. */
 export const NO_POSTER = { width: null, height: null, durationMs: null };
 
 export const videoPosterAvailable = (): boolean => typeof device().utils.videoPoster === 'function';

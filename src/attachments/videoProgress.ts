@@ -1,5 +1,8 @@
 import { clamp01 } from '../lib/rubberBand';
-/** While a video plays, its bar moves towards the position that will be reached this much later, so it never stops. */
+/**
+ * The progress bar always moves towards the position that a playing video will reach this much later. So it never halts
+ * between two progress events.
+ */
 export const PROGRESS_LEAD_MS = 250;
 /** Throttles the seeks while a finger moves along the bar. */
 export const SCRUB_SEEK_MS = 120;
@@ -47,6 +50,6 @@ export function steppedMs(positionMs: number | null | undefined, stepMs: number,
   return durationMs > 0 ? Math.min(wanted, durationMs) : wanted;
 }
 
-/** Whether to retry with a new URL: once, when the old one has expired. If that one fails too, the video has failed. */
+/** Whether to load the video again with a new URL: only when the old URL has expired, and only once. */
 export const retriesWithFreshUrl = (code: string, { canReload, retried }: { canReload: boolean; retried: boolean }) =>
   code === 'expired' && canReload && !retried;

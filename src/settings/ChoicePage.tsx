@@ -53,7 +53,7 @@ interface ChoicePageProps {
   children?: ReactNode;
 }
 
-/** A page with a single card, of whose rows one is chosen. */
+/** A settings page with a single card of rows, exactly one of which is chosen. */
 export function ChoicePage({ title, footer, choices, children }: ChoicePageProps) {
   const { colors } = useTheme();
   return (

@@ -32,7 +32,7 @@ interface ActionButtonProps {
   disabled?: boolean;
 }
 
-/** A settings row whose height grows with its label, as these are long enough to say what a tap will do. */
+/** A settings row whose height grows with its label. The labels here are long, as they say what a tap will do. */
 function ActionButton({ label, onPress, haptic = 'light', destructive = false, disabled = false }: ActionButtonProps) {
   const { colors } = useTheme();
   const color = destructive ? colors.menuDestructive : colors.accentInk;

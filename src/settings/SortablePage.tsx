@@ -16,7 +16,7 @@ const SLOT_HEIGHT = SETTINGS_CARD.ROW_HEIGHT + 8;
 const HANDLE = { ICON: 20, REACH: 12 };
 
 interface SortablePageProps<Item extends { id: string }> {
-  /** In their stored order. */
+  /** The items in their stored order. */
   items: readonly Item[];
   /** What an item's card shows before its handle. */
   Face: ComponentType<{ item: Item }>;
@@ -40,7 +40,7 @@ export function SortablePage<Item extends { id: string }>(props: SortablePagePro
   const { colors } = useTheme();
   const dispatch = useDispatch();
   const sortable = useSortableList(items, SLOT_HEIGHT);
-  // Stands for the scroll offset: the page never scrolls during a drag.
+  // The drag code asks for a scroll offset. A constant is enough here, as this page never scrolls during a drag.
   const still = useSharedValue(0);
 
   useEffect(() => {
@@ -62,7 +62,7 @@ export function SortablePage<Item extends { id: string }>(props: SortablePagePro
       const { items, onReorder } = latest.current;
       const order = droppedOrder(items, positions);
       if (order.some((item, index) => item !== items[index])) onReorder(order);
-      // Shows changes from elsewhere, which had to wait while the drag was running.
+      // The order is unchanged here, but another phone's changes had to wait until the drag ended. They are shown now.
       else syncPositions(items);
     },
     [syncPositions],

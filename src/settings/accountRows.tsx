@@ -163,7 +163,7 @@ export function StorageRow() {
   const dispatch = useDispatch<any>();
   const usage = useStorageUsage();
   useEffect(() => {
-    // The last known figures stay when the service cannot be asked.
+    // If this fails, the last known storage figures stay on screen.
     void dispatch(fetchAccount());
   }, [dispatch]);
   if (!usage) return null;

@@ -26,7 +26,7 @@ export function ThemeSettings() {
         isChosen: mode === themeMode,
         onPress: ({ nativeEvent: { pageX: x, pageY: y } }) => {
           if (mode === themeMode) return;
-          // A press from the keyboard has no coordinates.
+          // A press from the keyboard has no coordinates. The new theme then spreads from the middle of the screen.
           const origin = x || y ? { x, y } : undefined;
           applyThemeWithTransition(() => void dispatch(setThemeMode(mode)), { origin });
         },

@@ -10,7 +10,7 @@ import { pushWhatWaits } from '../sync/syncEngine';
 import { toast } from '../ui/toast';
 import { jsonPieces } from './jsonPieces';
 
-/** The name of the written file; null when there is none to show. */
+/** Writes the export to a file and resolves to its name, or to null when there is no file to show. */
 async function writeExport(): Promise<string | null> {
   const accountId = await AuthManager.accountId();
   // The service makes the export, so it needs all local changes first. Offline the export would fail in any case.
@@ -24,7 +24,7 @@ async function writeExport(): Promise<string | null> {
     return null;
   }
   if ((await AuthManager.accountId()) === accountId) return name;
-  // The user has signed out meanwhile.
+  // The user has signed out meanwhile, so nobody may see this export any more.
   await deleteExports();
   return null;
 }

@@ -9,7 +9,7 @@ export function leadTimeText(minutes: number | null | undefined, t: TFunction): 
   return t('notifyBefore.readableHour', { count: minutes / 60 });
 }
 
-/** The number of minutes typed by the user, or null if it is not one that lies within a day. */
+/** The number of minutes that the user has typed, or null if it is not between 1 minute and a day. */
 export function customMinutes(text: string): number | null {
   const minutes = Number.parseInt(text, 10);
   return minutes >= 1 && minutes <= MOST_MINUTES ? minutes : null;

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { getExactAlarmAccess, getNotificationPermission } from '../notifications/notificationAccess';
 import { device } from '../platform/device';
 
-/** Asks when the screen opens and whenever the app comes back: the user may have been in the system's settings. */
+/** Calls `ask` when the screen opens and when the app comes back: the user may have been in the system's settings. */
 function useAnswer<Answer>(ask: () => Promise<Answer>): Answer | null {
   const [answer, setAnswer] = useState<Answer | null>(null);
   useEffect(() => {
@@ -23,8 +23,8 @@ function useAnswer<Answer>(ask: () => Promise<Answer>): Answer | null {
   return answer;
 }
 
-/** Null while unknown. */
+/** Null until the system has answered. */
 export const useNotificationPermission = () => useAnswer(getNotificationPermission);
 
-/** Null while unknown, and where the device has no alarms of its own. */
+/** Null until the system has answered, and on devices without alarms of their own. */
 export const useExactAlarmAccess = () => useAnswer(getExactAlarmAccess);

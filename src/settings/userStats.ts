@@ -53,7 +53,7 @@ function timeZoneQuery(): string {
     const zone = device().locale.timeZone();
     return zone ? `?timezone=${encodeURIComponent(zone)}` : '';
   } catch {
-    // The service then counts days in its own time zone.
+    // The time zone is unknown. The service then counts days in its own.
     return '';
   }
 }
@@ -73,13 +73,13 @@ export async function getUserStats(): Promise<UserStats> {
   });
 }
 
-/** Such as "Mar 5". A key that is not a valid day is returned as it is. */
+/** Formats a day such as "Mar 5". A key that is not a valid day is returned as it is. */
 export function formatDayLabel(dayKey: string): string {
   const day = fromMarkingFormat(dayKey).getTime();
   return Number.isNaN(day) ? dayKey : formatShortMonthDay(day);
 }
 
-/** Such as "March 2024". A text that is not a timestamp is returned as it is. */
+/** Formats a month such as "March 2024". A text that is not a timestamp is returned as it is. */
 export function formatMonthYear(timestamp: string, language: string): string {
   try {
     return new Intl.DateTimeFormat(language, { month: 'long', year: 'numeric' }).format(parseUtcMillis(timestamp));

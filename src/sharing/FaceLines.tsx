@@ -5,7 +5,7 @@ import { useTheme } from '../ui/useTheme';
 import type { Person } from './records';
 import { UserAvatar } from './UserAvatar';
 
-/** A person's avatar. Its blue sets other people apart from the signed-in user. */
+/** A person's avatar. Without a picture it is blue, unlike that of the signed-in user. */
 export function PersonFace({ person, size }: { person: Person | null | undefined; size: number }) {
   const { colors } = useTheme();
   return (

@@ -20,7 +20,7 @@ async function answer(send: () => Promise<void>, onAnsweredBefore: () => void): 
       onAnsweredBefore();
     } else toast.error(refusalText(error));
   } finally {
-    // The invitation's notification has changed as well. If this fetch fails, the next one brings it.
+    // The invitation's notification has changed as well. If this fetch fails, the next one brings the change.
     notificationsSeam.call.refetchNotifications().catch(() => {});
   }
 }

@@ -5,8 +5,8 @@ type WaitingInvite = Pick<ShareInvite, 'shareId' | 'resourceName'>;
 type NamingItem = Pick<NotificationItem, 'type' | 'body' | 'data'>;
 
 /**
- * The names of shared lists and notes, by share id. If an invitation itself has a name, even an empty one, that counts;
- * otherwise the name comes from the invitation's notification.
+ * The names of shared lists and notes, by share id. A name in the invitation itself comes first, even an empty one.
+ * Otherwise the name is taken from the invitation's notification.
  */
 export function inviteNames(
   items: readonly NamingItem[],

@@ -21,7 +21,7 @@ let running = false;
 let again = false;
 let refetch: () => Promise<void> = async () => {};
 
-/** Sets the refetch to run after a refusal. It pushes preferences itself, so importing it would make a cycle. */
+/** Sets the function that fetches the shares again after a refusal. Importing it here would make an import cycle. */
 export function onPrefsRefused(refetchSharing: () => Promise<void>): void {
   refetch = refetchSharing;
 }
@@ -94,7 +94,7 @@ export async function pushDirtyListPrefs(): Promise<void> {
 /** Null when the service's answer held no usable preferences. */
 export async function mergeFetchedListPrefs(listPrefs: unknown): Promise<Record<string, ListUserPrefs> | null> {
   const fetched = parseFetchedListPrefs(listPrefs);
-  // Done in small pieces here, as the merge would read all days at once, amid the first touches after a start.
+  // Reads all days in small pieces first. The merge would read them all at once, and touches would have to wait.
   await readRemainingDays();
   return fetched && mergeFetchedListUserPrefs(fetched);
 }

@@ -18,7 +18,7 @@ async function mergePrefs(
 ): Promise<void> {
   try {
     const prefs = await mergeFetchedListPrefs(listPrefs);
-    // A preference changed during the fetch stays on screen; its own push follows.
+    // If the user has changed a preference during the fetch, the fetched ones are out of date and not shown.
     if (prefs && isCurrent() && writesBefore === listPrefsLocalWriteSeq()) store.dispatch(applyListUserPrefs(prefs));
   } catch (error) {
     console.warn('[sharingState] list prefs merge failed', error);
@@ -26,8 +26,8 @@ async function mergePrefs(
 }
 
 /**
- * Brings the rows of shares that the user has joined, and drops those of shares that have ended. Where pulls leave such
- * rows out, everything is pulled again, except for the first shares: the phone has only just pulled everything then.
+ * Pulls the rows of shares that the user has joined, and drops those of ended shares. If the service leaves such rows
+ * out of its pulls, everything is pulled again, but not for the first shares: the phone has just done so.
  */
 async function pullSharedRows(areFirst: boolean): Promise<void> {
   await pullNews();
@@ -53,7 +53,7 @@ async function fetchAndStore(store: TolvoStore, isCurrent: () => boolean): Promi
   const fetched = { ownedShares, invites, sharedWithMe, lastFetchedAt: Date.now() };
   const before = store.getState().sharing;
   store.dispatch(setSharingState(fetched));
-  // Invitations, other people's answers and changed rights neither add nor remove rows.
+  // Only a joined or ended share adds or removes rows. New invitations and changed rights do not.
   if (joinedIds(before) !== joinedIds(store.getState().sharing))
     pullSharedRows(!before.lastFetchedAt).catch((error) =>
       console.warn('[sharingState] pulling shared rows failed', error),

@@ -9,6 +9,6 @@ export function askForUnknownAssignee(): void {
   const now = Date.now();
   if (now - askedAt < UNRESOLVED_ASSIGNEE_REFETCH_MS) return;
   askedAt = now;
-  // If this fails, the row goes on showing a person without a name.
+  // If this fails, the task's row goes on showing a person without a name.
   refetchSharingState().catch(() => {});
 }
