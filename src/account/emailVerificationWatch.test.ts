@@ -70,7 +70,7 @@ test('a lost socket is opened again ever later, until one opens; none once the w
   socket.onopen!();
   socket.onclose!({ code: 1006 });
   vi.advanceTimersByTime(5000);
-  // The watch ends while the session for its next connection is still being read.
+  // Stops the watch while it is still reading the sign-in data for its next connection.
   stop();
   for (let turn = 0; turn < 20; turn++) await settle();
   await sockets(7);

@@ -70,7 +70,7 @@ const centreOf = ({ x, width }: Box) => {
   return x + width / 2;
 };
 
-/** The two modes in one row, the chosen one in the middle of the screen. */
+/** The words for the two modes in one row, with the chosen mode in the middle of the screen. */
 export function ModeWords<Key extends string>(props: ModeWordsProps<Key>) {
   const { top, width, modes, selected, modeSV, spanSV, hiddenSV, fadeSV, hidden, inkOn, inkOff, onSelect } = props;
   const [measured, setMeasured] = useState<Boxes>([null, null]);

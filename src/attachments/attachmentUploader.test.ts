@@ -93,7 +93,10 @@ async function addPhoto(): Promise<string> {
 const soon = (id: string, fields: object) =>
   vi.waitFor(async () => expect(await getAttachmentById(id)).toMatchObject(fields));
 const shown = () => selectAttachmentsForTask(app.getState(), taskId);
-/** From the account export, which keeps the announced types. A listing would not call the test's files pictures. */
+/**
+ * The attachments that the service has stored, read from the account export: it keeps the file types that the app
+ * announced. In a listing the test's files would not be pictures.
+ */
 const stored = async () => {
   const { data } = await (await TestDevice.signIn(service.port, name)).call('GET', '/account/export');
   return data.attachments.filter((file: StoredAttachment) => file.confirmed && file.entityId === taskId);
@@ -257,7 +260,7 @@ test('the confirmation waits for the push that brings the task', async () => {
   await soon(await addPhoto(), { uploadStatus: 'confirmed', uploadAttempts: 0 });
 });
 
-// The time limit makes the difference: for a task that exists the retries take nearly ten seconds.
+// The time limit is the test: if the app went on trying, the confirmation would take nearly ten seconds.
 test('the confirmation does not wait for a task that is deleted meanwhile', { timeout: 5000 }, async () => {
   await signUp();
   await plan({ path: '/attachments/confirm', ...refusal(400, 'ITEM_NOT_FOUND', 'Task not found'), times: 7 });

@@ -59,9 +59,9 @@ interface Entry {
 }
 
 interface Retry {
-  /** How often the retry timer has run out: each time makes the next wait longer. Earlier retries do not count. */
+  /** How often the timer has started a retry: each time makes the next wait longer. Other retries do not count. */
   waits: number;
-  /** Worth a retry as soon as the connection works again, without waiting for the timer. */
+  /** True for an upload that is retried as soon as the connection works again, without waiting for the timer. */
   offline: boolean;
   failedAt: number;
   timer: ReturnType<typeof setTimeout>;

@@ -63,7 +63,7 @@ export interface NoteConfirmResult {
   downloadUrl: string;
 }
 
-/** Ids can come from notes written by other people, and one such as ".." would lead the request to another path. */
+/** Ids can come from notes written by other people, and an id such as ".." would lead the request to another path. */
 function segmentOf(id: string): string {
   if (/^\.{1,2}$/.test(id)) throw new Error('Not the id of an attachment');
   return encodeURIComponent(id);

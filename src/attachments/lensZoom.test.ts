@@ -74,7 +74,7 @@ test.each([
   [1.5, 2.1, true],
   [2.1, 2.4, false],
   [2.4, 2, true],
-  // Both are rounded to 2.
+  // Both zooms are shown as 2×, so the shown zoom has not moved.
   [1.96, 2.04, false],
   [0.6, 3, true],
 ])('a pinch from %d to %d arrives at a stop: %s', (from, to, arrived) => {

@@ -2,7 +2,7 @@ import { clamp01, rubberBand } from '../lib/rubberBand';
 
 // Pure geometry for opening, dragging and closing the lightbox. These functions run in every frame.
 
-/** A drag starts after this many points up or down. As many sideways turn the page instead. */
+/** A finger that moves this many points up or down drags the picture. The same distance sideways turns the page. */
 export const DRAG_ACTIVATION = 10;
 /** A dragged picture shrinks until it has moved down by this share of the window's height. */
 const DRAG_SHRINK_TRAVEL = 0.5;

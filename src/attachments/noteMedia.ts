@@ -114,7 +114,7 @@ export interface CapturedNoteVideo {
   recordedAt?: number | null;
 }
 
-/** Keeps the poster that the camera has made, or makes one. Only a new poster brings the video's size and length. */
+/** Keeps the poster that the camera has made, or makes one, which also reads the video's size and length. */
 async function posterFor(id: string, take: CapturedNoteVideo) {
   const { posterPath, durationMs = null, width = null, height = null } = take;
   const { fsMoveFile, fsDeleteFile } = device().utils;

@@ -10,7 +10,7 @@ import { openFile, whileDownloading } from './fileOpen';
 type OpenableFile = Pick<Attachment, 'id'> &
   Partial<Pick<Attachment, 'originalName' | 'fileName' | 'mimeType' | 'remoteUrl'>>;
 
-/** Finds or downloads the file and resolves to its path. Null after the user was told why there is none. */
+/** Finds or downloads the file and resolves to its path, or to null after telling the user why there is no file. */
 export async function locateAttachmentFile(
   attachment: OpenableFile,
   taskId: string | null,

@@ -23,7 +23,10 @@ const LEAST_BYTES = 30;
 
 /** Whether a JPEG marker is a "start of frame", which states the size: C0 to CF, except three with other meanings. */
 const isFrame = (marker: number) => marker >> 4 === 0xc && ![0xc4, 0xc8, 0xcc].includes(marker);
-/** Whether the JPEG marker has a length. Phones write no others before the frame, so any other ends the search. */
+/**
+ * Whether a length follows the JPEG marker, so that the search for the frame can jump to the next marker. Phones write
+ * no other markers before the frame.
+ */
 const hasLength = (marker: number) => marker >= 0xc0 && !(marker >= 0xd0 && marker <= 0xd9);
 
 const textAt = (head: DataView, start: number, end: number) =>

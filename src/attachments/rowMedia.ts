@@ -2,8 +2,8 @@ import type { Attachment } from '../db/records';
 import { resolveRemoteThumbUrl } from './attachmentFetcher';
 import { resolveAvatarUri } from './avatarCache';
 
-// Rows are drawn synchronously and cannot wait for a picture. A peek returns what is known and fetches the rest in the
-// background, and listeners are called when there is more to show.
+// Task rows are drawn synchronously and cannot wait for a picture. The functions named "peek" return what is known and
+// fetch the rest in the background. Listeners are called when there is more to show.
 
 /** Thumbnail URLs older than this are renewed. The service signs them for 15 minutes. */
 const THUMB_REFRESH_MS = 12 * 60 * 1000;

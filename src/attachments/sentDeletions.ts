@@ -14,8 +14,8 @@ import { attachmentWriteReject, deleteRemoteAttachment } from './attachmentsApi'
 import { notifyWriteRejected } from './uploadNotices';
 import { isPassing, RETRY_AFTER_MS } from './uploadRules';
 
-// A deletion waits in the attachment's row until the service has confirmed it: until then others see the file, and it
-// counts against the storage.
+// A deletion waits in the attachment's row until the service has confirmed it. Until then other people see the file,
+// and it counts towards the account's storage.
 
 const TAG = '[AttachmentDeletions]';
 

@@ -19,7 +19,7 @@ export type CameraMode = typeof PHOTO | typeof VIDEO;
 
 interface Options {
   isSwipeable: boolean;
-  /** Whether the mode must not change just now. Called each time the user chooses one. */
+  /** Whether the mode must not change just now. Called each time the user chooses a mode. */
   isHeld(): boolean;
   onVideo(): void;
 }

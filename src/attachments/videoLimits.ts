@@ -5,7 +5,7 @@ export const VIDEO_EXTENSION = 'mp4';
 /** 48 MiB: under the limit for attachments, with room for what the recorder writes at the end. */
 const VIDEO_CAP_BYTES = 50_331_648;
 const VIDEO_AUDIO_BPS = 128_000;
-/** Share of the bit rate that is kept in reserve, since recorders do not keep to theirs exactly. */
+/** Share of the bit rate that is kept in reserve, since a recorder may exceed the rate that it was given. */
 const VIDEO_HEADROOM = 0.1;
 
 export type VideoQuality = 'standard' | 'hd';

@@ -21,7 +21,7 @@ interface ScreenProps {
   navigation: SettingsNavigation;
 }
 
-/** Shows who is signed in. Opens the account page, or the sign-in. */
+/** Shows who is signed in. A tap opens the account page or, when nobody is signed in, the sign-in screen. */
 function ProfileCard({ navigation }: ScreenProps) {
   const { colors } = useTheme();
   const isSignedIn = useSelector((state: RootState) => state.auth.isAuthenticated);

@@ -1,5 +1,5 @@
 const INDENT = 2;
-/** The export itself and the lists in it are divided, so that each record is one piece. */
+/** How many levels of the export are divided: the export itself and its lists, so that each record is one piece. */
 const DIVIDED_LEVELS = 2;
 
 /** Yields the text of `JSON.stringify(value, null, 2)` in pieces, as the whole might not fit into memory. */

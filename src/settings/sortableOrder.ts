@@ -12,7 +12,7 @@ export function droppedOrder<I extends Item>(items: readonly I[], positions: Pos
   return order;
 }
 
-/** The items with one of them moved up or down by a place; null if it cannot move that way. */
+/** The items after one of them has moved up or down by a place; null if it has no neighbour on that side. */
 export function steppedOrder<I extends Item>(items: readonly I[], id: string, by: 1 | -1): I[] | null {
   const from = items.findIndex((item) => item.id === id);
   const to = from + by;

@@ -6,7 +6,7 @@ import { api } from '../sync/apiClient';
 import { complete } from '../sync/completeAnswer';
 
 export interface DayCount {
-  /** A day key. */
+  /** The day as a key, such as "2024-03-05". */
   date: string;
   count: number;
 }

@@ -85,6 +85,6 @@ const styles = StyleSheet.create({
   member: { paddingHorizontal: SETTINGS.SIZE.SETTINGS_ROW_PADDING, paddingVertical: 10 },
   role: { paddingHorizontal: 12, height: 32, borderRadius: 16, justifyContent: 'center' },
   dim: { opacity: 0.5 },
-  /** Aligned with the name above. */
+  /** The text beside the switch begins exactly below the member's name. */
   switchText: { fontSize: 15, paddingLeft: 48 },
 });

@@ -14,7 +14,7 @@ const idsOf = (people: ReadonlyArray<{ userId?: string | null }>) => people.map(
 test.each([
   { query: ' @ana ', ids: ['dots', 'later word', 'address', 'inside'] },
   { query: 'ana@post.lt', ids: ['address'] },
-  // Compared with usernames, dots and underscores do not count, so that nothing is left to search for.
+  // Usernames are compared without dots and underscores, so nothing is left to search for.
   { query: '._', ids: [] },
   { query: '.', ids: ['address'] },
   { query: '  ', ids: idsOf(PEOPLE) },

@@ -6,7 +6,7 @@ import type { OwnedShare, Person, SharedWithMeEntry } from './records';
 // The people whom a task of a list can be assigned to: those who may edit the list, the signed-in user first.
 
 export interface RosterMember {
-  /** As the service sends it, unlike assignee ids, which are in lower case. */
+  /** In upper or lower case, as the service sends it. Assignee ids are always in lower case. */
   userId: string;
   displayName: string | null;
   username: string | null;

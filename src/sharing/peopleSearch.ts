@@ -5,7 +5,7 @@ export const SEARCH_DELAY_MS = 400;
 
 export interface PeopleFound {
   hits: readonly PersonHit[];
-  /** Whether an answer is still to come. */
+  /** Whether the service has yet to answer the search. */
   isSearching: boolean;
 }
 

@@ -11,7 +11,7 @@ import type {
   ShareMember,
 } from './records';
 
-// The endpoints of shares and of the user's own list preferences: one request each, nothing kept.
+// The endpoints of shares and of the user's own list preferences. Each function sends one request and caches nothing.
 
 /** Somebody who can be invited; a recent invitee may be known by address alone. */
 export type PersonHit = Person;
