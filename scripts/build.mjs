@@ -38,7 +38,7 @@ function vite(...args) {
 
 export const buildService = () => vite('--ssr');
 
-/** Builds the app and the service into dist, unless that was done from the same sources. */
+/** Builds the app and the service into dist, unless dist already holds a build of the same sources. */
 export async function buildIfStale() {
   const sources = hashSources();
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return;

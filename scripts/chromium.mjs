@@ -11,7 +11,7 @@ function onPath(names) {
         accessSync(join(folder, name), constants.X_OK);
         return join(folder, name);
       } catch {
-        // Not in this folder.
+        // This folder has no such program.
       }
     }
   }
@@ -28,7 +28,7 @@ function install(name) {
   return apt('update') && apt('install', '-y', '--no-install-recommends', name);
 }
 
-/** The browser for user flows: the one that is set, one on the PATH, or a newly installed one. Null without any. */
+/** Path of the browser for user flows: TOLVO_CHROMIUM, one on the PATH, or a newly installed one. Null without any. */
 export function findChromium() {
   const found = process.env.TOLVO_CHROMIUM || onPath(NAMES);
   if (found) return found;
@@ -37,7 +37,7 @@ export function findChromium() {
   return null;
 }
 
-/** The lighter browser, for flows that need no more; null if only the full one is available. */
+/** Path of the lighter browser, for flows that do not need the full one. Null if it cannot be installed. */
 const findLightChromium = () => onPath([LIGHT_NAME]) ?? (install(LIGHT_NAME) ? onPath([LIGHT_NAME]) : null);
 
 /** Environment variables for tests that open a browser; null without one. */

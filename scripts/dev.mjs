@@ -11,7 +11,7 @@ await startService({
 });
 
 const { build, createServer } = await import('vite');
-// Rebuilds the service whenever its files change; its process then restarts.
+// Rebuilds the service whenever its files change. The running service then restarts by itself (`--watch-path`).
 await build({ build: { ssr: true, watch: {} }, logLevel: 'warn', mode: 'production' });
 // The build above has set this to "production", which would turn off hot reloading in the page.
 process.env.NODE_ENV = 'development';

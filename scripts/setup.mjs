@@ -1,4 +1,4 @@
-// Installs everything that the other commands need. They also do so by themselves, as far as they need it.
+// Installs everything that the other commands need. Running it is optional: each command also installs what it needs.
 import './packages.mjs';
 import { browserSettings } from './chromium.mjs';
 

@@ -65,7 +65,8 @@ async function runFlows() {
   if (!failed.length || failed.length > MOST_RETRIED || failed.length < ended.counts.failed)
     return tellTests('flows', ended);
 
-  // On a busy machine a finger's movement may get lost, so the failed flows run again in peace. Real faults fail again.
+  // On a busy machine a simulated finger's movement may get lost, so failed flows run again, only two files at a time.
+  // Real faults fail again.
   const names = failed.map(({ fullName }) => fullName.replace(/[^\w ]/g, '\\$&'));
   // For a test that hangs, the runner reports nothing but this error.
   const told = (reason = '') => reason.split('\n')[0].replace('STACK_TRACE_ERROR', 'It stood still');

@@ -20,7 +20,7 @@ for (const name of ['vite.config.ts', 'packageRewrites.ts']) {
 }
 
 const isTest = (path) => /^tests\/|\.test\.tsx?$|\/test[A-Z]\w+\.ts$/.test(relative(root, path));
-/** Whether the build puts the file in the place of a package's own: other packages then use its exports. */
+/** Whether the build replaces a package's own file with this one. Other packages then use its exports. */
 const isPackage = (path) => build.includes(`('${relative(root, path)}')`);
 
 /** The names in the braces of an import; none if a module is imported as a whole. */
@@ -29,7 +29,7 @@ function namesIn(clause) {
   return named && new Set([...named[1].matchAll(/(\w+)(?:\s+as\s+\w+)?\s*(?:,|$)/g)].map(([, name]) => name));
 }
 
-/** The importers of each file, by its path without an extension: a `.web` variant is imported by the same name. */
+/** The importers of each file, by its path without the extension, as a `.web` variant is imported by the same name. */
 const importers = new Map();
 for (const [path, source] of files)
   for (const [, clause, from, loaded] of source.matchAll(IMPORT)) {

@@ -9,7 +9,7 @@ import type { Services } from './services';
 import { statisticsOf } from './statistics';
 import type { Account } from './tables';
 
-/** Changes that would lock the owner out ask for the password again. */
+/** Asks for the current password before a new password or an account's deletion, which could lock the owner out. */
 async function checkCurrentPassword({ password }: Account, body: Fields): Promise<void> {
   if (!password) return;
   const given = optionalText(body, 'currentPassword', 1000);
@@ -67,7 +67,7 @@ export function accountRoutes(services: Services) {
     await avatars.remove(id);
     sharing.forget(id);
     tables.dropAccount(id);
-    // The device that asked keeps its session, as it still has to clean up. The others are signed out.
+    // The device that deletes the account stays signed in, as it still has to clean up. All others are signed out.
     sessions.endAll(id, c.get('session').id);
     live.kick(id, 'account_deleted', callerOf(c).clientId);
     await services.attachments.forget(id);
@@ -77,7 +77,7 @@ export function accountRoutes(services: Services) {
   api.get('/account/export', (c) => {
     const { id } = c.get('account');
     const records = [...tables.records(id).values()].map(({ entityType, entityId, payload, deletedAt }) => {
-      // Reminder presets have a field `type` themselves, which would replace the record's.
+      // Reminder presets have a field `type` of their own, which would replace the record's type.
       const { type: presetType, ...fields } = payload;
       return { type: entityType, id: entityId, ...fields, presetType, deletedAt };
     });

@@ -12,21 +12,24 @@ import type { Uploads } from './uploads';
 
 const MAX_FILE_BYTES = 50 * 1024 * 1024;
 const MAX_THUMBNAIL_BYTES = 5 * 1024 * 1024;
-/** In pixels. Phones make thumbnails of half this size. */
+/** The longest side that a thumbnail may have, in pixels. Phones make thumbnails of half this size. */
 const MAX_THUMBNAIL_EDGE = 512;
 const MAX_ATTACHMENTS_PER_TASK = 5;
 const MAX_DIMENSION = 32_767;
 const MAX_DURATION_MS = 6 * 60 * 60 * 1000;
 
-/** Devices delete their copy of a file only on this code: a file that is merely unknown may have been lost here. */
+/** Devices delete their copy of a file only on this error code. Any other may mean that the service lost the file. */
 const ATTACHMENT_DELETED = 'ATTACHMENT_DELETED';
 
 export type AttachmentHolder = StoredAttachment['entityType'];
 
-/** The account and device that make the call. */
+/** The account and device behind a request. */
 type Caller = Pick<Session, 'accountId' | 'clientId'>;
 
-/** Files of tasks and notes: announced, uploaded, then confirmed. From then on everybody who sees the item has them. */
+/**
+ * Files of tasks and notes. A device announces a file, uploads it and confirms it. Then everybody who sees the task or
+ * note can get it.
+ */
 export class Attachments {
   constructor(
     private readonly tables: Tables,
@@ -36,7 +39,7 @@ export class Attachments {
     private readonly news: News,
   ) {}
 
-  /** The task or note may not have been pushed yet, so it has to exist only at the confirmation. */
+  /** Begins an upload. The task or note has to exist only at the confirmation, as it may not have been pushed yet. */
   announce({ id: sessionId, accountId }: Session, entityType: AttachmentHolder, request: Fields, origin: string) {
     const entityId = textOf(request, `${entityType}Id`, 100);
     const sizeBytes = wholeNumberOf(request, 'sizeBytes', 0, Number.MAX_SAFE_INTEGER);
@@ -47,7 +50,7 @@ export class Attachments {
 
     const id = entityType === 'note' ? noteAttachmentId(request) : randomUUID();
     const before = this.tables.attachments.get(id);
-    // An unconfirmed one may have been announced for a note that its uploader can no longer change.
+    // An unconfirmed attachment may move to another note: its uploader may have lost the right to change the first.
     if (before && (before.uploaderId !== accountId || (before.confirmed && before.entityId !== entityId)))
       throw new Refusal(409, 'ATTACHMENT_EXISTS', 'The attachment belongs to something else');
     const thumbnailMimeType = optionalText(request, 'thumbnailMimeType', 100);
@@ -117,12 +120,13 @@ export class Attachments {
     const attachment = this.#confirmedIn(this.#readable(accountId, entityType, entityId), attachmentId);
     const { id, mimeType, durationMs } = attachment;
     const full = this.files.pictureOf(id);
-    // Phones report a size that respects the photo's orientation. For a picture too large to be drawn it may be false.
+    // The phone's figures respect the photo's orientation. For a picture too large to be drawn they may be false, so
+    // the size in the file counts.
     const { width, height } = full && !isDrawable(full) ? full : attachment;
     const { url, expiresAt } = this.files.downloadUrl(origin, { name: id, mimeType });
     const name = thumbnailOf(id);
     const picture = this.files.pictureOf(name);
-    // Rows draw thumbnails without being asked to, and older versions stored some without checking their size.
+    // Older versions stored thumbnails that are too large. The app draws all thumbnails unasked, so these are left out.
     const isDrawn = picture && longerSide(picture) <= MAX_THUMBNAIL_EDGE;
     const thumbnail = isDrawn && this.files.downloadUrl(origin, { name, mimeType: picture.mimeType });
     return { downloadUrl: url, thumbnailUrl: thumbnail ? thumbnail.url : null, expiresAt, width, height, durationMs };
@@ -131,7 +135,7 @@ export class Attachments {
   async remove(caller: Caller, entityType: AttachmentHolder, entityId: string, attachmentId: string): Promise<void> {
     const { accountId, clientId } = caller;
     const announced = this.tables.attachments.get(attachmentId.toLowerCase());
-    // An unconfirmed attachment concerns only its uploader, who can remove it even before the item itself has arrived.
+    // An unconfirmed attachment concerns only its uploader, who can remove it even before the item has been pushed.
     if (announced?.confirmed === false && announced.uploaderId === accountId) return this.uploads.drop(announced.id);
     const item = this.#writable(accountId, entityType, entityId);
     const { id } = this.#confirmedIn(item, attachmentId);
@@ -139,7 +143,7 @@ export class Attachments {
     await this.uploads.drop(id);
   }
 
-  /** Everybody who can read a note may add the size of a picture that has none yet. A known size is kept. */
+  /** Everybody who can read a note may add the width and height of a picture that lacks them. Known ones are kept. */
   setDimensions(accountId: string, noteId: string, attachmentId: string, meta: Fields): void {
     const attachment = this.#confirmedIn(this.#readable(accountId, 'note', noteId), attachmentId);
     const width = wholeNumberOf(meta, 'width', 1, MAX_DIMENSION);
@@ -155,7 +159,7 @@ export class Attachments {
     }
   }
 
-  /** Also compares the owner, as two accounts can have items with the same id. */
+  /** The confirmed attachments of a task or note. Compares the owner too, as two accounts can have the same item id. */
   #confirmedOf({ ownerId, entityType, entityId }: SyncRecord): StoredAttachment[] {
     return [...this.tables.attachments.values()].filter(
       (attachment) =>
@@ -203,7 +207,7 @@ export class Attachments {
   }
 }
 
-/** The device chooses the attachment's id before the upload. Only the device that made the id knows its seed. */
+/** Takes the id that the device chose before the upload. The seed proves that the device itself made the id. */
 function noteAttachmentId(request: Fields): string {
   const id = optionalText(request, 'attachmentId', 100)?.toLowerCase();
   const seed = optionalText(request, 'attachmentIdSeed', 100)?.toLowerCase();

@@ -6,9 +6,9 @@ import { Refusal } from './refusal';
 import type { Session } from './tables';
 
 const MAX_AVATAR_BYTES = 2 * 1024 * 1024;
-/** One byte more than allowed may come in, so that the confirmation can say what was wrong. */
+/** An upload may exceed the limit by one byte, so that `confirm` can tell the user what was wrong. */
 const MAX_UPLOAD_BYTES = MAX_AVATAR_BYTES + 1;
-/** In pixels. Phones make avatars of half this size. */
+/** The longest side that an avatar may have, in pixels. Phones make avatars of half this size. */
 const MAX_AVATAR_EDGE = 1024;
 
 /** The file name of a new avatar until it is confirmed. */

@@ -11,8 +11,8 @@ const DEFAULT_LISTS = [
 ];
 
 /**
- * The lists that every account starts with. Devices seed lists with the same names, which are not uploaded until
- * something lies in them, and are merged into these by name.
+ * The lists that every account starts with. Devices also start with lists of these names. They merge their own into the
+ * account's lists, and upload one only once a row lies in it.
  */
 export class DefaultLists {
   constructor(

@@ -12,7 +12,7 @@ interface DeviceLink {
   userAgent: string;
   ipHint: string;
   createdAt: number;
-  /** An approval is valid only while the session that gave it lasts. */
+  /** An approval is valid only while the approving device stays signed in. */
   state: 'waiting' | 'denied' | 'used' | { approvedBy: string };
 }
 
@@ -24,7 +24,10 @@ export class DeviceLinks {
 
   constructor(private readonly tables: Tables) {}
 
-  /** Anybody nearby may see the code, so claiming the sign-in also takes the secret, which only the new device has. */
+  /**
+   * Starts the sign-in of a new device. Others nearby may read its code, so `claim` also asks for the secret, which
+   * only the new device has.
+   */
   start(userAgent: string, ipHint: string) {
     const linkCode = `${randomPart()}-${randomPart()}`;
     const secret = randomUUID();
@@ -45,7 +48,7 @@ export class DeviceLinks {
     this.#waiting(linkCode).state = deny ? 'denied' : { approvedBy: id };
   }
 
-  /** The account that approved; null while nobody has answered. Works once. */
+  /** Returns the account that approved the link, or null while nobody has answered. Works only once. */
   claim(linkCode: string, secret: string): string | null {
     const link = this.#known(linkCode);
     if (link.secret !== secret) throw notFound('Link');

@@ -28,7 +28,7 @@ export class EmailVerification {
     private readonly seals: Seals,
   ) {}
 
-  /** `page` is the URL of the page that confirms the address. */
+  /** Returns the link that confirms the account's email address. `page` is the URL of the page that it opens. */
   linkFor(accountId: string, page: string): string {
     const { email } = this.accounts.get(accountId);
     return `${page}?token=${this.seals.seal('verify-email', { accountId, email }, LINK_LIFETIME_MS)}`;
@@ -38,7 +38,7 @@ export class EmailVerification {
     console.log(`To confirm ${this.accounts.get(accountId).email}, open ${this.linkFor(accountId, page)}`);
   }
 
-  /** False when the link is not one of ours or has expired, or its account has gone. */
+  /** Confirms the address that the link is for. False if the link is not ours or expired, or its account has gone. */
   openLink(token: string): boolean {
     const claims = this.seals.open<LinkClaims>('verify-email', token);
     const account = claims && this.accounts.byEmail(claims.email);
@@ -53,7 +53,7 @@ export class EmailVerification {
     this.live.send({ type: 'email_verified' }, { accountId });
   }
 
-  /** False when the address needs no confirmation any more. */
+  /** Sends the link again. Returns false if the address needs no confirmation any more. */
   resend(accountId: string, page: string): boolean {
     if (!this.accounts.get(accountId).emailVerificationRequired) return false;
     const now = Date.now();

@@ -5,14 +5,14 @@ import type { Services } from './services';
 
 const MAX_ENTRIES = 50;
 const MAX_SEEN_IDS = 500;
-/** One call marks everything as read that was shown during a visit to the feed. */
+/** A high limit, as one call marks all notifications as read that were shown during a visit to the feed. */
 const MAX_READ_IDS = 10_000;
 const FEEDBACK_CATEGORIES = ['bug', 'feature_request', 'praise', 'other'] as const;
 const FEEDBACK_IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/heic'] as const;
 const MAX_FEEDBACK_IMAGES = 3;
 const MAX_FEEDBACK_IMAGE_BYTES = 5 * 1024 * 1024;
 
-/** Notifications, unseen marks and the user's own feedback. */
+/** Routes for notifications, for marks on rows that the user has not seen yet, and for feedback. */
 export function feedRoutes({ files, notifications, tables, unseen }: Services) {
   const api = routes();
 

@@ -4,13 +4,13 @@ import { type FeedEntry, recordKey, type SyncRecord, type Tables } from './table
 const isForeign = (entry: FeedEntry, clientId: string, after: number) =>
   (entry.clientId === clientId ? entry.foreignPosition : entry.position) > after;
 
-/** The place of a record in an initial sync: nearest to today first, then by position in the feed. */
+/** The place of a record in the order of an initial sync: nearest to today first, then by its position in the feed. */
 type Place = readonly [distance: number, position: number];
 
 /** How far an initial sync has come. */
 export interface FirstLook {
   head: number;
-  /** A day key. */
+  /** The day on which the initial sync began, as YYYY-MM-DD. */
   today: string;
   after: Place;
 }
@@ -20,18 +20,22 @@ export const beginningAt = (head: number, today: string): FirstLook => ({ head, 
 const comparePlaces = (a: Place, b: Place) => a[0] - b[0] || a[1] - b[1];
 
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** Deletes come last: a device that syncs for the first time has nothing to delete. */
+/** The distance of deleted records. They come last, as a device that syncs for the first time has nothing to delete. */
 const AT_THE_END = 1_000_000;
-/** In days. Notes are long, so they come after the tasks of the next days. */
+/** Days that are added to the distance of a note. Notes are long, so they come after the tasks of the next days. */
 const NOTES_LATER = 2;
 
 const BEHIND_LISTS = 1;
-/** Rows up to this distance may be visible when the app opens: a phone's date can be one off the service's. */
+/**
+ * The first answer holds the rows up to this distance, which may be visible when the app opens: today's, and those of
+ * one more day, as a phone's date can differ from the service's.
+ */
 const ON_FIRST_PAGE = BEHIND_LISTS + 1;
 
 /**
- * In days. Open rows of the past count as today's, as phones show them there. Lists and settings come first, and so do
- * deleted lists: a phone that repeats its initial sync must know of them before their rows are taken away.
+ * The distance of a record from today in days. Lists and settings have 0, which sends them first. So have deleted
+ * lists: a phone that repeats its initial sync has to hear of them before it loses their rows. Open rows of the past
+ * count as today's, as phones show them there.
  */
 function distanceFrom(today: string, record: SyncRecord | undefined): number {
   if (!record || (record.deletedAt && record.entityType !== 'list')) return AT_THE_END;
@@ -44,8 +48,8 @@ function distanceFrom(today: string, record: SyncRecord | undefined): number {
 }
 
 /**
- * Each user's feed of changes, in order. A record appears once, at its newest change, so reading a feed from its start
- * brings everything that there is.
+ * Each user's feed of changed records, oldest change first. A record appears only once, with its newest change. So
+ * reading a feed from its start brings all records.
  */
 export class Feeds {
   #last = 0;
@@ -62,25 +66,25 @@ export class Feeds {
     this.#stored = this.#last;
   }
 
-  /** The last position that is sent to devices. While the disk is full, the changes after it could still be lost. */
+  /** Devices are sent changes up to this position. On a full disk, later ones are not stored yet and could be lost. */
   get end(): number {
     return this.store.isFull ? this.#stored : this.#last;
   }
 
-  /** The position of the newest entry. */
+  /** The position of the newest entry in the account's feed. */
   head(accountId: string): number {
     let head = 0;
     for (const { position } of this.tables.feed(accountId).values()) head = position;
     return head;
   }
 
-  /** `clientId` is the device that made the change, null when it was no device's change. */
+  /** Adds a changed record to the account's feed. `clientId` is the device that made the change; null if none did. */
   tell(accountId: string, record: SyncRecord, clientId: string | null): void {
     const feed = this.tables.feed(accountId);
     const key = recordKey(record.entityType, record.entityId);
     const before = feed.get(key);
     const foreignPosition = before?.clientId === clientId ? before.foreignPosition : (before?.position ?? 0);
-    // Removed first, so that it becomes the last entry.
+    // Removed first, so that the record's new entry becomes the last of the feed.
     feed.remove(key);
     feed.put(key, {
       position: ++this.#last,
@@ -141,7 +145,7 @@ export class Feeds {
     return false;
   }
 
-  /** The same for a single record. */
+  /** Whether anybody but this device changed this record after the position. */
   hasForeignChangeOf(
     { entityType, entityId }: SyncRecord,
     accountId: string,

@@ -49,7 +49,7 @@ export function textsOf(fields: Fields, name: string, maxCount: number): string[
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
-/** Trimmed and in lower case, as accounts are compared. */
+/** Returns the address trimmed and in lower case, the form in which accounts are compared. */
 export function emailOf(fields: Fields): string {
   const email = textOf(fields, 'email', 320).trim().toLowerCase();
   if (!EMAIL.test(email)) throw new Refusal(400, 'INVALID_EMAIL', 'Enter a valid email address.');

@@ -10,7 +10,7 @@ import { expired } from './uploads';
 /** A type with characters that no header can carry is sent as an unknown one. */
 const headerTypeOf = (mimeType: string) => (/^[ -~]+$/.test(mimeType) ? mimeType : 'application/octet-stream');
 
-/** Uploads and downloads by presigned URL. They need no session, as with a storage provider. */
+/** Uploads and downloads by presigned URL. As with a storage provider, the URL is enough, without a sign-in. */
 export function storageRoutes({ files, seals, uploads }: Services) {
   const api = routes();
 

@@ -14,7 +14,7 @@ export type Call = Context<Env>;
 
 export const routes = () => new Hono<Env>();
 
-/** Every answer has this form; `beside` holds the few fields that stand next to the data. */
+/** Wraps data in the form that all successful responses have. The fields of `beside` stand next to `data`. */
 export function answer(c: Call, data: unknown = null, beside: Fields = {}): Response {
   return c.json({ success: true, data, requestId: c.get('requestId'), ...beside });
 }
@@ -38,7 +38,10 @@ export async function bodyOf(c: Call): Promise<Fields> {
   return body;
 }
 
-/** A page loaded over HTTPS may only call HTTPS addresses. Only the proxy in front of the service knows that it was. */
+/**
+ * The service's address as the device reaches it. A page loaded over HTTPS may only call HTTPS addresses, but the
+ * service sees plain HTTP. Only a header from the proxy in front of it tells.
+ */
 export function originOf(c: Call): string {
   const { origin, host } = new URL(c.req.url);
   return c.req.header('x-forwarded-proto') === 'https' ? `https://${host}` : origin;

@@ -9,10 +9,10 @@ const DAY_MS = 24 * HOUR_MS;
 const UNCONFIRMED_AFTER_MS = DAY_MS;
 /** Files of deleted items are kept this long: an offline device may undo the delete, and clocks can be days off. */
 const DELETED_AFTER_MS = 30 * DAY_MS;
-/** Files without an owner are kept this long, as they may still be uploading. */
+/** Files to which no attachment or account refers are kept this long, as they may still be uploading. */
 const UNOWNED_AFTER_MS = HOUR_MS;
 
-/** Garbage collection of files that nobody can reach any more. Devices can vanish before they delete their own. */
+/** Garbage collection of files that nobody can reach any more, as their devices vanished before deleting them. */
 export class Leftovers {
   #timer: ReturnType<typeof setInterval> | undefined;
 

@@ -9,7 +9,7 @@ import { visitorOf } from './visitors';
 const PING_MS = 25_000;
 const TOKEN_REFUSED = 4001;
 const SIGNED_OUT = 1000;
-/** A `share_changed` is repeated to devices that connect this soon after it: they may have fetched shares before. */
+/** Devices that connect this soon after a `share_changed` get it again: they may have fetched the shares before it. */
 const START_MS = 30_000;
 
 export type Frame = { type: string } & Record<string, unknown>;
@@ -30,9 +30,9 @@ interface Receivers {
 /** The WebSockets that tell devices of changes while their app is open. */
 export class LiveChannel {
   readonly #clients = new Set<Client>();
-  // Small, as devices only ever send pongs.
+  // Messages from devices can be limited to a small size, as they are only ever pongs.
   readonly #server = new WebSocketServer({ noServer: true, maxPayload: 4096 });
-  /** The recent `share_changed` messages. Devices that connect get them late, since no pull brings this news. */
+  /** Recent `share_changed` messages. Devices that connect a little later get them too, as no pull brings this news. */
   #shareNews: Array<{ at: number; receivers: Receivers }> = [];
   readonly #pings = setInterval(() => this.#ping(), PING_MS);
   /** Whether others have made changes that a device has not pulled yet. `openServices` sets it. */
@@ -52,7 +52,7 @@ export class LiveChannel {
     });
   }
 
-  /** Sends the frame once the changes that it reports are stored. */
+  /** Sends a message (frame) once the changes that it reports are stored. */
   send(frame: Frame, receivers: Receivers): void {
     this.store.afterCommit(() => {
       if (frame.type === 'share_changed') this.#shareNews = [...this.#lateShareNews(), { at: Date.now(), receivers }];
@@ -61,7 +61,7 @@ export class LiveChannel {
     });
   }
 
-  /** Tells devices that their session has ended, and why. */
+  /** Tells the account's devices that they are signed out, and why. */
   kick(accountId: string, reason: string, exceptClientId: string | null = null): void {
     this.send({ type: 'session_kicked', reason }, { accountId, exceptClientId });
     this.store.afterCommit(() => this.close(SIGNED_OUT, 'signed out', { accountId, exceptClientId }));
@@ -116,7 +116,10 @@ export class LiveChannel {
       socket.send(JSON.stringify({ type: 'share_changed' }));
   }
 
-  /** The protocol's ping finds lost connections, but pages cannot see it. The JSON one tells them that all is well. */
+  /**
+   * Pings of the WebSocket protocol find lost connections, but a page cannot see them. So a second ping, in JSON, tells
+   * the app that its connection still works.
+   */
   #ping(): void {
     for (const client of this.#clients) {
       if (!client.answered) {

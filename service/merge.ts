@@ -14,19 +14,19 @@ interface FieldGroup {
   field: string;
   /** A field that is taken over together with `field`. */
   companion?: string;
-  /** Ignores changes that bring no value for `stamp`. */
+  /** If true, a change that brings no value for `stamp` is ignored. */
   strict?: boolean;
 }
 
 const SORT_KEY: FieldGroup = { stamp: 'sortKeyUpdatedAt', field: 'sortKey' };
 const PINNED: FieldGroup = { stamp: 'pinnedUpdatedAt', field: 'pinned', strict: true };
 
-/** These fields follow the row's clock as well, but `mergeRow` has a rule of its own for each. */
+/** `mergeRow` has a rule of its own for each of these fields. A row's other fields come from the newer version. */
 const APART = new Set(['firstDueDate', 'bodyCrdt', 'bodyCrdtUpdatedAt']);
 const rowFields = (kind: DayEntity) => [...clockedFields(kind).filter((field) => !APART.has(field)), 'createdDate'];
 
 interface Shape {
-  /** Fields without a stamp of their own. */
+  /** Fields without a timestamp of their own. */
   fields: readonly string[];
   groups: FieldGroup[];
   /** Whether `updatedDate` is the clock of these fields. Otherwise each field has the time of its own last change. */
@@ -60,7 +60,7 @@ const SHAPES: Record<Exclude<EntityType, 'settings'>, Shape> = {
 
 export const hasRowClock = (entityType: EntityType) => entityType !== 'settings' && SHAPES[entityType].hasRowClock;
 
-/** Epoch milliseconds; null for anything unreadable. A time without a zone is taken as UTC. */
+/** Returns epoch milliseconds, or null for anything unreadable. A time without a zone is taken as UTC. */
 export function instantOf(stamp: unknown): number | null {
   const instant = typeof stamp === 'string' ? parseUtcMillis(stamp) : Number.NaN;
   return Number.isNaN(instant) ? null : instant;
@@ -82,7 +82,7 @@ export interface Mergeable {
   stamps: Record<string, string>;
 }
 
-/** The device's time of the change, and of its fields where that differs. */
+/** When the device made the change, and when it changed single fields, if at other times. */
 export type ChangeTimes = Pick<SyncChange, 'clientTimestamp' | 'fieldTimes'>;
 
 /** Returns the merged record, without modifying the stored one. */
@@ -107,8 +107,8 @@ export function mergeChange(
 const FINISHES = new Set(['completed', 'archivedDate']);
 
 /**
- * After a lost answer a device sends a new row again, and may have carried it over to the next day by then. If somebody
- * has finished the row meanwhile, it stays on its day. Neither carrying over nor finishing a row moves its clock.
+ * Whether somebody has finished a row before a device sends it again after a lost answer. The device may have carried
+ * the row over to the next day by then, but a finished row stays on its day. Neither change moves the row's clock.
  */
 function isFinishedSince(groups: FieldGroup[], payload: ChangePayload, change: ChangePayload, clock: unknown): boolean {
   const isFinished = ({ field, stamp }: FieldGroup) =>
@@ -150,7 +150,7 @@ function mergeRow(
   if (entityType === 'task')
     payload.firstDueDate = (wins ? change.firstDueDate : null) ?? payload.firstDueDate ?? change.firstDueDate ?? null;
   if (text) Object.assign(payload, text);
-  // Clients that know only `body` send no document. That must not erase the stored one.
+  // Clients that know only `body` send no CRDT document. That must not erase the stored document.
   else if (entityType === 'note' && wins && change.bodyCrdt) {
     payload.bodyCrdt = change.bodyCrdt;
     payload.bodyCrdtUpdatedAt = change.bodyCrdtUpdatedAt ?? null;
@@ -206,7 +206,7 @@ export function differsFrom(change: ChangePayload, record: ChangePayload): boole
   return Object.keys(change).some(
     (field) =>
       field in record &&
-      // Each device keeps the first due date that it knows.
+      // Not compared: each device keeps the first due date that it knows, whatever the service sends.
       field !== 'firstDueDate' &&
       JSON.stringify(change[field] ?? null) !== JSON.stringify(record[field] ?? null),
   );

@@ -7,7 +7,7 @@ const KEY_BYTES = 32;
 const MIN_LENGTH = 8;
 const MAX_LENGTH = 128;
 
-/** Salt and derived key; the password itself is kept nowhere. */
+/** Returns the salt and the derived key. The password itself is stored nowhere. */
 export async function hashPassword(password: unknown): Promise<string> {
   if (typeof password !== 'string' || password.length < MIN_LENGTH || password.length > MAX_LENGTH)
     throw new Refusal(

@@ -9,7 +9,7 @@ export interface RefusalDetails {
   quotaBytes?: number;
 }
 
-/** An answer other than success. The message may be shown to the user. */
+/** An error response. Its message may be shown to the user. */
 export class Refusal extends Error {
   constructor(
     readonly status: ContentfulStatusCode,

@@ -10,7 +10,7 @@ export class Seals {
     return `${text}.${this.#signature(text)}`;
   }
 
-  /** Null when the text was not sealed here, is of another kind or has expired. */
+  /** Returns the claims of a signed token. Null when it was not signed here, is of another kind or has expired. */
   open<Claims>(kind: string, sealed: string): Claims | null {
     const [text, signature = ''] = sealed.split('.');
     const expected = Buffer.from(this.#signature(text));

@@ -17,7 +17,7 @@ export class ServiceProcess {
   private constructor(private readonly outDir: string) {}
 
   static async build(): Promise<ServiceProcess> {
-    // Inside the project, where the built service finds its packages.
+    // Built inside the project, as the service would not find its packages from another folder.
     const builds = `${root}.cache`;
     mkdirSync(builds, { recursive: true });
     const outDir = mkdtempSync(`${builds}/service-`);

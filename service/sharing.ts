@@ -97,7 +97,7 @@ export class Sharing {
     this.#tellChange(caller, share);
     const records = this.rights.recordsUnder(share);
     this.tables.shares.put(shareId, { ...share, endedAt: new Date().toISOString() });
-    // If the list or note was deleted, its members have been told already.
+    // If the list or note was deleted, its members have already been told, and get no second notification.
     const how = this.#resourceOf(share)?.deletedAt ? null : 'stopped';
     for (const member of left) this.#putOut(share, member, records, how);
   }
@@ -108,7 +108,7 @@ export class Sharing {
     const share = this.rights.activeShare(ownerId, entityType, entityId);
     if (!share) return;
     this.#tellChange({ clientId }, share);
-    // Not if an editor has deleted the note: the notification would name the owner as the one who stopped sharing.
+    // No notification if an editor has deleted the note: it would name the owner as the one who stopped sharing.
     const how = lastEditedByUserId === ownerId ? 'stopped' : null;
     for (const member of this.rights.membersOf(share.id))
       if (deletedAt) this.#tellEnd(share, member, how);
@@ -150,7 +150,7 @@ export class Sharing {
     return this.#shownMember(member);
   }
 
-  /** Links invitations sent to an email address to its account, once the address counts as the user's own. */
+  /** Gives an account the invitations sent to its email address, once that address is known to be the user's own. */
   claimInvites(accountId: string): void {
     const { email } = this.accounts.get(accountId);
     for (const member of [...this.tables.members.values()]) {
@@ -168,7 +168,7 @@ export class Sharing {
     return this.#shownMember(member);
   }
 
-  /** The owner removes somebody, or a member leaves. */
+  /** Called when the owner removes somebody, or when a member leaves. */
   remove(caller: Caller, shareId: string, memberId: string): void {
     const member = this.#member(shareId, memberId);
     const share = this.tables.shares.get(shareId)!;
@@ -176,7 +176,7 @@ export class Sharing {
     if (!isLeaving && share.ownerId !== caller.accountId) throw notFound('Share');
     if (!isActive(member)) {
       if (isLeaving) throw notFound('Member');
-      // People who left or declined stay in the owner's list of members until the owner removes them there.
+      // The owner now removes somebody who had left or declined, and was still in the list of members.
       this.tables.members.remove(memberId);
       return;
     }
@@ -265,7 +265,7 @@ export class Sharing {
     }
   }
 
-  /** Without those whose list or note is deleted. They come back when the delete is undone. */
+  /** All active shares, except those whose list or note is deleted. These come back when the delete is undone. */
   #liveShares(): Share[] {
     return [...this.tables.shares.values()].filter((share) => !share.endedAt && !this.#resourceOf(share)?.deletedAt);
   }
@@ -379,7 +379,7 @@ export class Sharing {
     });
   }
 
-  /** Sends a live message to everybody who is in the share, or invited to it, at the moment of the call. */
+  /** Reports a change of the share to everybody who is in it, or invited to it, at the moment of the call. */
   #tellChange({ clientId }: Pick<Caller, 'clientId'>, share: Share): void {
     const members = this.rights.membersOf(share.id).filter((member) => member.accountId && isActive(member));
     for (const accountId of [share.ownerId, ...members.map((member) => member.accountId!)])

@@ -28,9 +28,9 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   const server = createAdaptorServer({ fetch: (request, env) => router.fetch(request, env) }) as Server;
   // Uploading a video on a slow line can take longer than the five minutes that Node allows a request.
   server.requestTimeout = 0;
-  // An upload whose phone has vanished counts against the quota until its connection is closed.
+  // Closes idle connections, as an upload from a vanished phone counts against the quota until its connection ends.
   server.timeout = IDLE_MS;
-  // On a busy machine, a test's next call may arrive just as its idle connection is closed.
+  // Tests keep their idle connections: on a busy machine, the next request could arrive just as the service closes one.
   if (test) server.keepAliveTimeout = 0;
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);

@@ -8,7 +8,7 @@ const HEATMAP_DAYS = 12 * 7;
 
 /** Gives the calendar day of an instant in the user's time zone. */
 function dayNamer(timezone: string | undefined): (instant: number) => string {
-  // Swedish dates are written like day keys.
+  // The Swedish locale writes dates as YYYY-MM-DD, like the app's day keys.
   const format = (timeZone: string) => new Intl.DateTimeFormat('sv-SE', { timeZone });
   let days: Intl.DateTimeFormat;
   try {

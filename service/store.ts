@@ -14,7 +14,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 
-/** A row that was put, or removed when there is no value. */
+/** A change of one row: it was put, or removed if there is no value. */
 type Change = [table: string, scope: string, key: string, value?: unknown];
 
 /** Node could not read a longer row back: strings have a maximum length, and a character can take three bytes. */
@@ -60,9 +60,9 @@ export class Table<Value> implements Iterable<[string, Value]> {
 const LINE_LENGTH = 1024 * 1024;
 const READ_BYTES = 1024 * 1024;
 const LINE_END = 10;
-/** Ends a line whose commit continues on the next one. */
+/** Ends a line of the log if its commit continues on the next line. */
 const GOES_ON = ',';
-/** Zero bytes in logs of older versions, which went on writing after a full disk had cut a line short. */
+/** In logs of older versions, zero bytes stand where a full disk had cut a line short. That line is skipped. */
 const GAP = 0;
 /** The log is compacted once this much was added to it. */
 const REWRITE_AFTER_BYTES = 256 * 1024 * 1024;
@@ -94,7 +94,7 @@ function* readLines(path: string): Generator<{ line: string; end: number }> {
   const take = (bytes: Buffer) => {
     const gap = bytes.lastIndexOf(GAP);
     if (gap >= 0) begun = [];
-    // Copied, as the next bytes are read into the same buffer.
+    // Copied, as the buffer is used again for the next bytes.
     begun.push(Buffer.from(bytes.subarray(gap + 1)));
   };
   const space = Buffer.allocUnsafe(READ_BYTES);
@@ -123,7 +123,7 @@ function* readLines(path: string): Generator<{ line: string; end: number }> {
 export class Store {
   readonly #path: string;
   readonly #tables = new Map<string, Map<string, Table<any>>>();
-  /** Already as JSON, so that a value that cannot be written fails in `put`, not in every commit from then on. */
+  /** The next commit's changes, already as JSON: a value that cannot be written fails in `put`, not in every commit. */
   #changes: string[] = [];
   #followUps: Array<() => void> = [];
   #log: number;
@@ -246,7 +246,7 @@ export class Store {
   #rewrite(): void {
     const draftPath = `${this.#path}.new`;
     rmSync(draftPath, { force: true });
-    // Opened for appending: after a failed commit is cut off, the next line begins at the new end.
+    // Opened for appending, so that after a failed commit is cut off, the next line begins at the file's new end.
     const draft = openSync(draftPath, 'a', 0o600);
     let size = 0;
     try {

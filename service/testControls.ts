@@ -14,18 +14,18 @@ import type { Account } from './tables';
 interface PlannedAnswer {
   path: string;
   method?: string;
-  /** How many calls it is for; 1 when absent. */
+  /** How many calls get this answer; 1 when absent. */
   times?: number;
   delayMs?: number;
   /** The call waits until the test releases the held calls. */
   hold?: boolean;
   /** The call does its work first, and only its answer is replaced. */
   afterwards?: boolean;
-  /** The connection breaks instead of an answer. */
+  /** The connection breaks, and the call gets no answer. */
   drop?: boolean;
   /** Without a status the call is answered as usual, after the delay. */
   status?: number;
-  /** The whole body. When absent, the usual envelope is sent with `data`. */
+  /** The whole body of the answer. When absent, `data` is sent in the usual envelope. */
   body?: Fields;
   data?: unknown;
 }
@@ -101,7 +101,7 @@ export function testControls(
     }
   };
 
-  /** For presigned URLs of files: planned answers for all of them have the path "/files". */
+  /** Gives planned answers to uploads and downloads by presigned URL. A test plans them all for the path "/files". */
   const watchFiles = createMiddleware<Env>((c, next) => carryOut(takeAnswer(c.req.method, '/files'), c, next));
 
   const watch = createMiddleware<Env>(async (c, next) => {
@@ -129,7 +129,7 @@ export function testControls(
 
   const api = routes();
 
-  /** Takes the fields of an account. With `emailVerificationRequired`, its address still has to be confirmed. */
+  /** Creates an account with these fields. With `emailVerificationRequired`, its address has yet to be confirmed. */
   api.post('/__test/accounts', async (c) => {
     const { password, email, ...fields } = await bodyOf(c);
     const account = { ...fields, email: emailOf({ email }), password: await hashPassword(password) };
@@ -159,7 +159,7 @@ export function testControls(
     if (!added.length) releaseAll();
     return answer(c);
   });
-  /** Answers as soon as a call to `path` is being held. */
+  /** Waits until a call to `path` is being held, and then answers. */
   api.post('/__test/held', async (c) => {
     await holdOf(textOf(await bodyOf(c), 'path')).arrival.given;
     return answer(c);

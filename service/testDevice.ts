@@ -54,7 +54,7 @@ export function taskPayload(changed: ChangePayload & { at?: string } = {}): Chan
   };
 }
 
-/** One signed-in device, as far as the service can tell. */
+/** Plays one signed-in device in tests of the service. */
 export class TestDevice {
   readonly clientId = randomUUID();
   cursor: string | null = null;
@@ -81,7 +81,7 @@ export class TestDevice {
     return (await this.call('POST', '/sync/push', { clientId: this.clientId, changes })).data;
   }
 
-  /** Everything after the device's cursor. */
+  /** Pulls all changes after the device's cursor, page by page. */
   async pull(limit = 500): Promise<SyncChange[]> {
     const changes: SyncChange[] = [];
     for (let hasMore = true; hasMore; ) {

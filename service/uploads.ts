@@ -31,7 +31,7 @@ export class Uploads {
     this.#arriving.add(arriving);
     try {
       for (const { id } of deleted) await this.drop(id);
-      // The right to send the file can end during the upload.
+      // Checked again at the end, as the right to send the file can end during the upload.
       await this.files.write(ticket, content, () => {
         if (!this.#isOpen(ticket)) throw expired();
       });
@@ -69,7 +69,7 @@ export class Uploads {
     });
   }
 
-  /** Deletes a file. The delete of a confirmed one is noted, which makes devices delete their copies. */
+  /** Deletes a file. If it was confirmed, the delete is recorded, which makes devices delete their copies. */
   async drop(attachmentId: string): Promise<void> {
     const attachment = this.tables.attachments.get(attachmentId);
     if (attachment?.ownerId && this.tables.accounts.get(attachment.ownerId)) {
@@ -80,14 +80,14 @@ export class Uploads {
     await this.files.remove(attachmentId, thumbnailOf(attachmentId));
   }
 
-  /** Whether an upload URL still works. It takes one file and ends with the session or the right to change the item. */
+  /** Whether an upload URL still works: for one file, and until the session or the right to change the item ends. */
   #isOpen({ name, sessionId, attachmentId }: UploadTicket): boolean {
     if (!this.tables.sessions.get(sessionId)) return false;
     if (!attachmentId) return true;
     const attachment = this.tables.attachments.get(attachmentId);
     if (!attachment || attachment.confirmed || attachment.arrived?.includes(name)) return false;
     const { uploaderId, entityType, entityId } = attachment;
-    // The task or note may not have been pushed yet.
+    // The upload may go on for an unknown task or note, which may not have been pushed yet.
     const item = this.rights.recordFor(uploaderId, entityType, entityId);
     return !item || this.rights.mayChange(item, uploaderId);
   }

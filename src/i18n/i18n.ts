@@ -28,9 +28,9 @@ function spokenTags(): string[] {
 }
 
 /**
- * The locale of the language set in the app, or else of the device's first one: a German phone with Lithuanian second
- * shows English. If the device lists the language, its regional form is used, as the British write dates unlike
- * Americans. The calendar is always Gregorian, although phones in some regions, such as Saudi Arabia, have another.
+ * The locale of the language set in the app, or else of the device's first one: with German first and Lithuanian
+ * second, the app shows English. If the device lists the language, its regional form is used, as the British write
+ * dates unlike Americans. The calendar is always Gregorian, although some regions, such as Saudi Arabia, have another.
  */
 function localeFor(languageSetting: string | null): string {
   const tags = spokenTags();

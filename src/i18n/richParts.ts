@@ -11,11 +11,11 @@ export interface RichPart {
 interface RichOptions {
   /** The names of the values that are drawn in semibold. */
   strong?: readonly string[];
-  /** Further values that need no piece of their own, such as a count. */
+  /** Values that do not become pieces of their own, but stay in the text around them, such as a count. */
   plain?: Record<string, unknown>;
 }
 
-/** The first private-use character of Unicode. The texts contain none of these. */
+/** The first marker's character code, in Unicode's private use area. The texts contain no such characters. */
 const FIRST_MARKER = 0xe000;
 
 /**

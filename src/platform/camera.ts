@@ -6,7 +6,7 @@ export type MediaPermissionStatus = 'not-determined' | 'granted' | 'denied' | 'r
 
 export interface MediaPermission {
   status(): MediaPermissionStatus;
-  /** Also called when the user changes the permission in the system's settings. */
+  /** Calls back when the permission changes, even if the user changes it in the system's settings. */
   onChange(callback: () => void): Subscription;
   /** Asks the user; true when granted. */
   request(): Promise<boolean>;
@@ -18,7 +18,7 @@ export interface PixelSize {
 }
 
 export interface CameraLens {
-  /** "ultra-wide-angle", "wide-angle", "telephoto", or another one. */
+  /** The kind of lens: "ultra-wide-angle", "wide-angle", "telephoto", or another one. */
   type: string;
   resolutions(kind: 'photo'): readonly PixelSize[];
 }
@@ -59,7 +59,7 @@ export interface ZoomGesture extends CameraGesture {
 }
 
 export interface PhotoOutput {
-  /** The path of the new file, which belongs to the caller; it may begin with "file://". */
+  /** Takes a photo. Resolves to its path, maybe with "file://" in front. The caller has to move or delete the file. */
   takePhoto(options: { flash: 'on' | 'off'; sound: boolean }): Promise<string>;
 }
 
@@ -88,10 +88,10 @@ export interface ScannedCode {
   displayValue?: string;
 }
 
-/** An output that a preview is given; each serves one preview at a time. */
+/** What the camera's picture is used for: photos, videos or scanned codes. Each output serves one preview at a time. */
 export type CameraOutput = PhotoOutput | FilmOutput | CodeOutput;
 
-/** Reports codes through the callbacks that it was created with. */
+/** Reads QR codes, and reports them through the callbacks given to `createCodeOutput`. */
 export interface CodeOutput {
   readonly reads: 'qr';
 }
@@ -124,7 +124,10 @@ export interface Camera {
   onDevicesChange(callback: () => void): Subscription;
   /** `quality` runs from 0 to 1. */
   createPhotoOutput(options: { resolution: PixelSize; quality: number }): PhotoOutput;
-  /** Records MP4, at `bitRate` bits a second. Missing without MP4, since not every phone plays other formats. */
+  /**
+   * Records MP4 videos, at `bitRate` bits a second. Missing on devices that cannot record this format, as others do not
+   * play on every phone.
+   */
   createFilmOutput?(options: { resolution: PixelSize; bitRate: number; audio: boolean }): FilmOutput;
   /** Reports the QR codes in sight, in batches. The same code is reported again and again while it stays there. */
   createCodeOutput(options: { onCodes(codes: ScannedCode[]): void; onError(error: unknown): void }): CodeOutput;

@@ -16,27 +16,27 @@ export interface ComposerFieldCommands {
   setInks(ink: string, placeholderInk: string): void;
 }
 
-/** The field owns its text and reports it; text that came by a command is not reported. */
+/** The field holds its own text. It reports the user's changes to the text, but not those that a command makes. */
 export interface ComposerFieldEvents {
   onFieldChange(event: { text: string; start: number; end: number }): void;
   onFieldSelection(event: { start: number; end: number }): void;
   onFieldSize(event: { height: number; lines: number; fitsInline: boolean }): void;
   onFieldFocus(): void;
   onFieldBlur(event: { text: string }): void;
-  /** The return key; never while an input method composes. */
+  /** Called for the return key, except while it belongs to an IME composition. */
   onFieldSubmit(event: { text: string }): void;
   onFieldPasteMedia(event: { itemCount: number; suppressedText: string }): void;
 }
 
 export interface ComposerFieldProps extends ComposerFieldEvents {
   ref: Ref<ComposerFieldCommands>;
-  /** JSON {t, r}: the first text and its revision. */
+  /** The initial text as JSON {t, r}: `t` is the text, `r` its revision. */
   seed: string;
   ink?: string;
   placeholderInk?: string;
   caretInk?: string;
   placeholder: string;
-  /** The direction in which a changed placeholder rolls in, 0 for none. */
+  /** How a changed placeholder rolls in: 1 from below, −1 from above, 0 without animation. */
   placeholderRoll: number;
   /** How many leading characters stay in place while the rest of the placeholder rolls. */
   placeholderStay: number;
@@ -45,7 +45,7 @@ export interface ComposerFieldProps extends ComposerFieldEvents {
   editable: boolean;
   acceptsMedia: boolean;
   maxLines: number;
-  /** Text up to this width fits beside the controls (`fitsInline`); with 0, any single line does. */
+  /** A single line of text up to this width fits beside the controls (`fitsInline`). With 0, every single line does. */
   inlineWidth: number;
   fontScale: number;
   reduceMotion: boolean;
@@ -57,7 +57,7 @@ export interface ComposerFieldProps extends ComposerFieldEvents {
   accessibilityLabel?: string;
 }
 
-/** The app's own text field. */
+/** The composer's native text field. `contract` is the version of its commands and events. */
 export interface TolvoComposerField {
   contract: number;
   View: ComponentType<ComposerFieldProps>;

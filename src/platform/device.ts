@@ -37,7 +37,7 @@ import type { Wheel } from './wheel';
 
 /** Everything that the app asks of the device it runs on. */
 export interface Device {
-  /** "android" on a phone; a page says "web". */
+  /** The kind of device: "web" in a browser, and on a phone the name of its system, such as "android". */
   platform: string;
   sqlite: SqliteBinding;
   utils: NativeTolvoUtils;
@@ -68,9 +68,12 @@ export interface Device {
   composerField?: TolvoComposerField;
   listSurfaces?: ListSurfaces;
   noteEditor?: NoteEditorView;
-  /** Loads the note editor where it is not there from the start; `noteEditor` is set once this resolves. */
+  /** Loads the note editor on devices where it is not part of the start. `noteEditor` is set once this resolves. */
   loadNoteEditor?(): Promise<unknown>;
-  /** For an app whose code is fetched: restarts it in its newest version, on the same screen. Does nothing offline. */
+  /**
+   * Restarts the app in its newest version, on the same screen. Only for an app that a server delivers; does nothing
+   * while offline.
+   */
   startNewestVersion?(): Promise<void>;
   wheel?: Wheel;
   yearView?: NativeYearView;
@@ -79,11 +82,11 @@ export interface Device {
   revealTheme?: RevealTheme;
   google?: GoogleSignIn;
   apple?: AppleSignIn;
-  /** The service's client id at the account provider, for signing in; empty when unset. */
+  /** The client id that the account provider has given to the service, for signing in; empty when unset. */
   googleWebClientId?: string;
   /**
-   * The address from which views load an app file, given its plain path; "file://" and the path when left out. With
-   * `small`, a picture may come scaled down.
+   * Returns the address from which views load an app file, given its plain path. Without this function, the address is
+   * "file://" and the path. With `small`, a picture may come scaled down.
    */
   fileAddress?(path: string, options?: { small?: boolean }): string;
   /** The base URL of the service, ending in "/api/v1". */
@@ -92,7 +95,7 @@ export interface Device {
 
 let provided: Device | null = null;
 
-/** Called by the host before the app's entry runs; tests provide their own. */
+/** Sets the device on which the app runs. Call it before the app's entry runs; tests provide a device of their own. */
 export function provideDevice(device: Device): void {
   provided = device;
 }

@@ -5,10 +5,10 @@ export const NO_ROOM = 'NO_ROOM';
 export interface AppFiles {
   /** The root folder of all app files. Callers ask for it at every use and never store it. */
   fsAttachmentsRoot(): string;
-  /** A second app directory, or empty text. */
+  /** The path of the shared app group folder, or empty text if the device has none. */
   getAppGroupPath(): string;
   fsMkdirp(dir: string): Promise<void>;
-  /** Names only, in name order; a missing folder rejects. */
+  /** Resolves to the sorted names of the entries, without their paths. Rejects if the folder is missing. */
   fsListDir(dir: string): Promise<string[]>;
   fsExists(path: string): Promise<boolean>;
   /** Null when the file cannot be read. */
@@ -19,6 +19,6 @@ export interface AppFiles {
   fsDeleteFile(path: string): Promise<void>;
   /** A long text may come in pieces, so that only one of them is in memory at a time. */
   fsWriteFile(path: string, text: string | Iterable<string>): Promise<boolean>;
-  /** `token` is a bearer token or empty text; true means that the whole body was stored. */
+  /** `token` is a bearer token or empty text. Resolves to true if the whole file was stored. */
   fsDownloadFile(url: string, path: string, token: string): Promise<boolean>;
 }

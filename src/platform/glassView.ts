@@ -2,11 +2,11 @@ import type { ComponentType } from 'react';
 import type { ViewProps } from 'react-native';
 
 export interface GlassViewProps extends ViewProps {
-  /** Null for none. */
+  /** The colour of the glass; null for none. */
   tint: string | null;
   interactive: boolean;
   shown: boolean;
 }
 
-/** The system's own frosted capsule; it draws its children inside. */
+/** A capsule of frosted glass, drawn by the system with the children inside. */
 export type GlassView = ComponentType<GlassViewProps>;

@@ -1,7 +1,7 @@
 import type { ComponentType, Ref } from 'react';
 import type { Subscription } from './subscription';
 
-/** A keyboard's motion, frame by frame, in points above the bottom edge. */
+/** Follows the keyboard's motion, frame by frame. Heights are in points above the bottom edge. */
 export interface KeyboardMotionHandlers {
   /** `height` is where the keyboard will rest; `target` is the tag of the text field that it serves, 0 for none. */
   onStart?(event: { height: number; duration: number; target: number }): void;
@@ -27,9 +27,9 @@ export interface KeyboardInputs {
 
 export interface KeyboardDragCommands {
   begin(): void;
-  /** `pulled` is how far below its rest the keyboard is, in points; never negative. */
+  /** `pulled` is how far the finger has pulled the keyboard below its open position, in points; never negative. */
   moveTo(pulled: number): void;
-  /** With `commit` the keyboard closes, else it returns to its rest. */
+  /** With `commit` the keyboard closes, otherwise it returns to its open position. */
   release(commit: boolean, velocity: number): void;
 }
 
@@ -38,18 +38,18 @@ export interface Keyboard {
   listen(events: KeyboardEvents): Subscription;
   /** Closes the keyboard; its text field loses the focus. */
   dismiss(): void;
-  /** Opens the keyboard ahead of the focus. Only on devices that open it for nothing but a touch. */
+  /** Opens the keyboard before a text field has the focus, on devices that open it only while a touch is handled. */
   call?(): void;
   /** The tag by which events name a text field, given its view; 0 for none. */
   tagOf(field: unknown): number;
-  /** Only where the keyboard does not find the text fields by itself. */
+  /** Only on devices whose keyboard does not find the text fields by itself. */
   inputs?: KeyboardInputs;
 }
 
 /** An invisible view that lets a finger drag the keyboard. */
 export type TolvoKeyboardDrag = ComponentType<{
   ref: Ref<KeyboardDragCommands>;
-  /** How long the keyboard takes to close after a release with `commit`. */
+  /** How many milliseconds the keyboard takes to close once the finger has pulled it down and let go. */
   fallMs: number;
   reduceMotion: boolean;
 }>;

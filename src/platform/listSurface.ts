@@ -1,21 +1,21 @@
 import type { View } from 'react-native';
 import type { Subscription } from './subscription';
 
-// A list that draws thousands of rows in one view handles its touches itself, as a native view does: it gets every
-// touch before the views around it, and can keep one from them.
+// The day list draws thousands of rows in one view, which handles its touches itself. Like a native view, it gets every
+// touch before the views around it, and can keep the touch for itself.
 
 export interface SurfaceTouch {
-  /** Tells apart the fingers that are down. */
+  /** An id for the finger while it is down, to tell several fingers apart. */
   finger: number;
-  /** Points from the view's top left corner. */
+  /** The finger's position, in points from the view's top left corner. */
   x: number;
   y: number;
-  /** The same point in the window. */
+  /** The same position, in points from the window's top left corner. */
   windowX: number;
   windowY: number;
   /** The view's width. */
   width: number;
-  /** Milliseconds; only differences mean something. */
+  /** A time in milliseconds that can only be compared with that of other touches. */
   time: number;
 }
 
@@ -29,7 +29,7 @@ export interface TouchedPart {
 }
 
 export interface SurfaceHandlers {
-  /** `parts` runs from the innermost one outwards. */
+  /** `parts` are the views under the finger, innermost first. */
   onDown(touch: SurfaceTouch, parts: TouchedPart[]): void;
   onMove(touch: SurfaceTouch): void;
   onUp(touch: SurfaceTouch): void;
@@ -39,17 +39,17 @@ export interface SurfaceHandlers {
   onActivate(parts: TouchedPart[]): void;
   /** A key was held on a part, which stands for a long press. */
   onActivateHeld(parts: TouchedPart[]): void;
-  /** The page was laid out, it scrolled, or the view or the visible part changed its size. */
+  /** The rows in sight may have changed: the view was laid out or resized, or its scroll view scrolled or resized. */
   onScroll(): void;
 }
 
 export interface SurfaceScroll {
   offset: number;
-  /** The largest offset. */
+  /** The largest possible scroll offset. */
   range: number;
-  /** The height of the visible part. */
+  /** The visible height of the scroll view. */
   viewport: number;
-  /** From the top of the scrolled content to the top of the view. */
+  /** The distance from the top of the scrolled content to the top of the view. */
   top: number;
 }
 

@@ -3,15 +3,15 @@ import type { Reminders } from './reminders';
 import type { Subscription } from './subscription';
 
 /**
- * The app's own native utility module. Structured answers are JSON text, and unreadable text counts as no result. Optional
- * operations are tested for before use.
+ * The app's own native utility module. Structured answers are JSON text, and unreadable text counts as no result.
+ * Before callers use an optional method, they check that it exists.
  */
 export interface NativeTolvoUtils extends AppFiles, Reminders {
   /** Copies the clipboard's media into `dir`: JSON [{path, mimeType, originalName, sizeBytes}]. */
   readClipboardMedia(dir: string): Promise<string>;
   /**
-   * Writes a JPEG whose longest edge is `edge`: JSON {width, height, durationMs}. Fails with the code "NO_ANSWER" when
-   * that takes too long, which says nothing about the video.
+   * Writes the poster frame of a video as a JPEG whose longest edge is `edge` pixels. Resolves to JSON {width, height,
+   * durationMs}. If that takes too long, it fails with the code "NO_ANSWER", although the video may be fine.
    */
   videoPoster?(video: string, poster: string, edge: number): Promise<string>;
 
@@ -21,7 +21,7 @@ export interface NativeTolvoUtils extends AppFiles, Reminders {
   /** The link of the notification that opened the app, handed out once. */
   takePendingNotificationLink?(): string | null;
   registerForRemotePush(): Promise<void>;
-  /** Null or empty text: this device gets no pushes. */
+  /** Null or empty text if this device gets no push messages. */
   getDevicePushToken(): Promise<string | null>;
   /** Called when the system has handed out a new push token. */
   onPushTokenRefreshed?(callback: () => void): Subscription;

@@ -3,7 +3,7 @@ export interface PhotoAnswer {
   didCancel?: boolean;
   errorCode?: string;
   errorMessage?: string;
-  /** Copies that belong to the app; `uri` is a "file://" address. */
+  /** Copies of the picked photos, which the app may move or delete. `uri` is a "file://" address. */
   assets?: Array<{ uri?: string; fileSize?: number; fileName?: string; type?: string }>;
 }
 
@@ -18,7 +18,7 @@ export interface PickedDocument {
 export type LocalCopy = { status: 'success'; localUri: string } | { status: 'error'; copyError: string };
 
 export interface Pickers {
-  /** One picture in full quality. */
+  /** Lets the user pick one picture, in full quality. */
   pickPhoto(): Promise<PhotoAnswer>;
   /** Throws an error with the code "OPERATION_CANCELED" when the user picks nothing. */
   pickDocuments(options: { multiple: boolean }): Promise<PickedDocument[]>;

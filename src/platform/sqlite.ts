@@ -21,6 +21,6 @@ export interface SqlConnection {
 }
 
 export interface SqliteBinding {
-  /** Synchronous: the file's pages are in memory before the app starts. */
+  /** Synchronous, as the whole database file is in memory before the app starts. */
   open(options: { name: string }): SqlConnection;
 }

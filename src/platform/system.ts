@@ -42,9 +42,12 @@ export interface AlertButton {
 export interface AlertRequest {
   title: string;
   message?: string;
-  /** One "OK" when left out. */
+  /** A single "OK" button when left out. */
   buttons?: AlertButton[];
-  /** Whether a tap outside or the back button closes the dialog. If left out, that button presses "Cancel", if any. */
+  /**
+   * Whether a tap outside or the back button closes the dialog. If left out, the back button presses "Cancel", if there
+   * is such a button.
+   */
   cancelable?: boolean;
   onDismiss?(): void;
 }
@@ -58,7 +61,7 @@ export interface Links {
   /** Resolves to the link that opened the app, or null. */
   initial(): Promise<string | null>;
   onLink(callback: (url: string) => void): Subscription;
-  /** Opens http, https and mailto links outside the app; the app's own come back by `onLink`. Rejects any other. */
+  /** Opens http, https and mailto links outside the app, and passes the app's own links to `onLink`. Rejects others. */
   open(url: string): Promise<void>;
   /** Opens the app's page in the system settings. */
   openSettings(): Promise<void>;
@@ -66,7 +69,7 @@ export interface Links {
 
 export interface NetworkState {
   connected: boolean;
-  /** Null while unknown. */
+  /** Whether the internet can be reached; null while unknown. */
   reachable: boolean | null;
 }
 
@@ -78,7 +81,7 @@ export interface Network {
 export interface BackButton {
   /** The newest handler is asked first; true means that it dealt with the press. */
   onPress(handler: () => boolean): Subscription;
-  /** Tells the device that an overlay opened or closed, so that one more or one less "back" belongs to the app. */
+  /** Tells the device that an overlay opened or closed. While it is open, the app handles one more press of "back". */
   overlayChanged(open: boolean): void;
   /**
    * Connects the navigation: `depth` counts the screens that can be left, `back` leaves the top one when no handler has
@@ -95,7 +98,7 @@ export interface Accessibility {
 
 /** Failures that no code has caught, as the script runtime reports them. */
 export interface ErrorReports {
-  /** Returns the handler that was there before, which the new one must call in the end. */
+  /** Returns the previous handler. The new handler must call it after its own work. */
   setGlobalHandler(handler: (error: unknown, fatal: boolean) => void): (error: unknown, fatal: boolean) => void;
   onUnhandledRejection(callback: (reason: unknown) => void): void;
 }
@@ -111,7 +114,7 @@ export interface Sounds {
 
 export interface NativeTolvoHaptics {
   play(effect: string): void;
-  /** The device does the timing; offsets are milliseconds from the start. */
+  /** Plays effects in a rhythm. `offsets` are milliseconds from the start, and the device does the timing. */
   playBeats(effects: string[], offsets: number[]): void;
 }
 
@@ -119,7 +122,7 @@ export interface NativeTolvoHaptics {
 export interface HapticPresets {
   /** Takes the same effect names as `NativeTolvoHaptics`. */
   play(effect: string): void;
-  /** "triumph", "chime"; an unknown name plays nothing. */
+  /** Known names are "triumph" and "chime". Any other plays nothing. */
   playPattern(name: string): void;
   preload(names: string[]): Promise<void>;
 }
@@ -127,7 +130,7 @@ export interface HapticPresets {
 export interface LaunchScreen {
   /** Fades the launch screen out; called once. */
   hide(): void;
-  /** Tells the user that the app cannot start; the button tries again. */
+  /** Tells the user that the app cannot start. The button calls `retry`. */
   showFailure(title: string, message: string, retryLabel: string, retry: () => void): void;
 }
 

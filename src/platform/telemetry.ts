@@ -1,27 +1,27 @@
-/** The durable store behind the diagnostics client. Every call is synchronous; every caller guards against a throw. */
+/** The durable store behind the diagnostics client. Every call is synchronous, and callers must expect it to throw. */
 export interface NativeTelemetry {
-  /** The new session's id; empty text means that there is none and the client stays off. */
+  /** Starts a diagnostics session and returns its id. Empty text means that there is none, and the client stays off. */
   startSession(coldStartMs: number, appVersion: string, osVersion: string, deviceModel: string): string;
   setEnabled(on: boolean): void;
-  /** JSON [{type, name, timestamp, payload (JSON text), priority}], appended in order. */
+  /** Appends records to the upload queue: JSON [{type, name, timestamp, payload (JSON text), priority}]. */
   enqueueBatch(json: string): void;
   enqueue(type: string, name: string, timestamp: string, payloadJson: string, priority: number): void;
-  /** Durable before it returns: the process is about to end. */
+  /** The crash is stored before this returns, as the process is about to end. */
   writeCrash(name: string, timestamp: string, payloadJson: string): void;
   incrementCounter(name: string, by: number, localDay: string): void;
-  /** JSON [{name, value, dateString}] of earlier days; what is returned is removed. */
+  /** Returns the counters of earlier days as JSON [{name, value, dateString}], and removes them. */
   drainCounters(todayLocalDay: string): string;
-  /** JSON of all days; removes nothing. */
+  /** Returns the counters of all days as JSON, and removes none. */
   readCounters(): string;
-  /** JSON of at most `max` records, each with its `id`. They stay until `markUploaded` is called. */
+  /** Returns the queue's first `max` records as JSON, each with its `id`. They stay until `markUploaded` is called. */
   drain(max: number): string;
   /** Removes records, given their ids joined by commas. */
   markUploaded(ids: string): void;
   bumpAttempts(ids: string): void;
-  /** A token for a window of background work; 0 when none was granted. */
+  /** Asks the system for time to upload in the background. Returns a token for `endBackgroundFlush`, 0 if refused. */
   beginBackgroundFlush(): number;
   endBackgroundFlush(token: number): void;
-  /** Moves stored crash reports into the queue first, then returns them as JSON. */
+  /** Moves stored crash reports into the upload queue, and returns them as JSON. */
   drainCrashes(): string;
   drainBlobs(): unknown;
   purge(): void;

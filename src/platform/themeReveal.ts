@@ -1,12 +1,12 @@
 export interface ThemeReveal {
   kind: 'circularReveal';
-  /** Milliseconds. */
+  /** The length of the animation in milliseconds. */
   duration: number;
   /** How many frames the new look gets to render before it is revealed. */
   settleFrames: number;
-  /** Where the circle starts, in the window; the middle when left out. */
+  /** Where in the window the revealing circle starts; the middle when left out. */
   origin?: { x: number; y: number };
 }
 
-/** Freezes the old look, runs the change and reveals the new look over it. */
+/** Freezes the old look on the screen, runs `change`, which sets the new theme, and then reveals the new look. */
 export type RevealTheme = (change: () => void, reveal: ThemeReveal) => void;

@@ -6,7 +6,7 @@ export interface VideoPlayerHandle {
 
 export interface VideoViewProps {
   ref?: Ref<VideoPlayerHandle>;
-  /** A "file://" address or one of the service. */
+  /** The video's address: a "file://" address, or a URL of the service. */
   source: string;
   paused: boolean;
   muted: boolean;
@@ -15,7 +15,7 @@ export interface VideoViewProps {
   onVideoFirstFrame(): void;
   onVideoProgress(progress: { positionMs: number; durationMs: number }): void;
   onVideoEnd(): void;
-  /** The code is "expired" if the address has run out and a fresh one will do. The message is for the log. */
+  /** The code is "expired" if the address is no longer valid and a new one would work. The message is for the log. */
   onVideoError(failure: { code: string; message: string }): void;
 }
 

@@ -7,10 +7,10 @@ export interface WheelColumn {
   index: number;
   width: number;
   fontSize: number;
-  /** The space before the column, and a text to draw in it. */
+  /** The space before the column, and a text drawn in it, such as a colon. */
   gap?: number;
   separator?: string;
-  /** A screen reader says what the column sets, and to what. */
+  /** For screen readers: what the column sets, and its present value. */
   label: string;
   valueText: string;
 }
@@ -18,21 +18,21 @@ export interface WheelColumn {
 export interface WheelProps {
   columns: readonly WheelColumn[];
   rowHeight: number;
-  /** An odd number of whole rows; a smaller `height` cuts off the outer ones. */
+  /** How many rows can be seen: an odd number. A smaller `height` cuts off the outer ones. */
   visibleRows: number;
   height?: number;
-  /** The band lies behind the row in the middle: its corner radius, and how far it reaches beyond the columns. */
+  /** A band lies behind the middle row. These are its corner radius, and how far it reaches beyond the columns. */
   bandRadius: number;
   bandPadding: number;
   bandColor: string;
   ink: string;
-  /** While active, the band is filled with `activeFill`, and the text in it has the colour `activeInk`. */
+  /** While true, the band is filled with `activeFill`, and the text in it has the colour `activeInk`. */
   active: boolean;
   activeInk: string;
   activeFill: string;
-  /** Called when another row comes into the middle under the finger. */
+  /** Called whenever the user's scrolling brings another row into the middle. */
   onRowPassed(): void;
-  /** Called when the finger lifts from a row, or a column comes to rest on another one. */
+  /** Called with the row in the middle when the finger lifts, and again if the column then rolls on to another one. */
   onPick(column: string, index: number): void;
 }
 
