@@ -21,7 +21,7 @@ const LICENCES = 'licences.md';
 
 /**
  * Makes Chromium compile all of the app's code in the background while it loads. Otherwise its code cache holds only
- * what the first start has run, without a task to draw, and every later start compiles the rest again.
+ * what the very first start has run, with no task to draw yet, and every later start compiles the rest again.
  */
 const compileAhead: Plugin = {
   name: 'tolvo-compile-ahead',
@@ -36,7 +36,7 @@ const compileAhead: Plugin = {
   },
 };
 
-/** Tells the service worker which files to precache. A change of any file changes its text, and so its version. */
+/** Tells the service worker which files to precache, and their version, which is a hash of all their contents. */
 function listAppFiles(): Plugin {
   return {
     name: 'tolvo-app-files',
@@ -67,7 +67,7 @@ function listAppFiles(): Plugin {
 }
 
 const PACKED = /\.(js|css|html|wasm)$/;
-/** The next quality level makes files 5 % smaller and takes six times as long. */
+/** How strongly Brotli compresses. The next level makes files 5 % smaller and takes six times as long. */
 const PACKING = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } };
 
 /** Writes a Brotli-compressed copy beside each text file, for servers to send. */
@@ -214,7 +214,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
     hookTimeout: 60_000,
     // Threads start in half the time of processes.
     pool: 'threads',
-    // What one file leaves behind is cleared by `tests/setup.ts` before the next.
+    // Test files share one environment. `tests/setup.ts` clears what a file leaves behind before the next one.
     isolate: false,
     // Ignores an error that only means that something was logged while a thread was ending.
     onUnhandledError: ({ name }) => name !== 'EnvironmentTeardownError',

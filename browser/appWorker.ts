@@ -11,7 +11,7 @@ const newController = () =>
     setTimeout(resolve, TAKE_OVER_PATIENCE_MS, false);
   });
 
-/** Safari 17 lets no service worker read stored files, so ours asks the page, whose own worker may read them. */
+/** In Safari 17 service workers cannot read the app's stored files. Ours asks the page, whose own worker can. */
 function answerForFiles(): void {
   let reader: Worker | undefined;
   navigator.serviceWorker.addEventListener('message', ({ data, ports }) => {
@@ -28,19 +28,19 @@ async function joinWorker(): Promise<void> {
 
   if (!serviceWorker.controller) {
     const script = import.meta.env.DEV ? '/serviceWorker.ts' : '/serviceWorker.js';
-    // On a stalled connection `register` may never answer. The app then starts with the files that are here.
+    // On a stalled connection `register` may never answer. The app then starts without the service worker.
     const patience = new Promise<null>((resolve) => void setTimeout(resolve, TAKE_OVER_PATIENCE_MS, null));
     const active = (await Promise.race([serviceWorker.register(script, { type: 'module' }), patience]))?.active;
-    // On a first visit nothing needs the worker yet; it takes control of the page once it is installed.
+    // On a first visit no worker is active yet, and none is needed. It takes control once it is installed.
     if (!active) return;
-    // After a forced reload the worker does not control the page until it claims it.
+    // After a forced reload no service worker controls the page, so the active one is told to take control.
     const controlled = newController();
     active.postMessage('claim');
     await controlled;
     return;
   }
 
-  // The browser looks for a newer version by itself, a second after each load. One found last time is waiting here.
+  // A newer version that the browser found after the last load is still waiting. It takes over now.
   const newer = (await serviceWorker.getRegistration())?.waiting;
   if (!newer) return;
   const replaced = newController();
@@ -56,20 +56,21 @@ async function renewUnseen(): Promise<void> {
   await registration?.update();
   const { installing } = registration ?? {};
   if (installing) await new Promise((resolve) => installing.addEventListener('statechange', resolve, { once: true }));
-  // Not while the page is in use again: its requests can keep the old worker from giving way until the page is gone.
+  // If the user is already back, the newer version keeps waiting: requests of a page in use can hold up the takeover
+  // until the page closes.
   if (document.visibilityState === 'hidden') registration?.waiting?.postMessage('skipWaiting');
 }
 
 /**
- * Looks for a newer version whenever the app goes to the background. Browsers look only when a page loads, which an app
- * on the home screen hardly ever does. The page restarts with it once the user comes back with nothing unfinished.
+ * Looks for a newer version whenever the app goes to the background, since browsers look only when a page loads. Once
+ * the user comes back with nothing unfinished, the page restarts with the new version.
  */
 function renewWhenPutAside(): void {
   const { serviceWorker } = navigator;
   let { controller } = serviceWorker;
   let isReplaced = false;
   serviceWorker.addEventListener('controllerchange', () => {
-    // The first controller of a page without one has the page's own version, so it replaces nothing.
+    // The first worker to control the page has the page's own version. Only one that replaces it means a newer version.
     isReplaced ||= !!controller;
     controller = serviceWorker.controller;
   });
@@ -81,8 +82,8 @@ function renewWhenPutAside(): void {
 }
 
 /**
- * Await this before anything is drawn: a newer version that was found during the last use takes over, with one reload.
- * One found later waits for the next start or return to the app, and never interrupts an edit.
+ * Await this before anything is drawn. A newer version that was found during the last use takes over here, with one
+ * reload. One found later takes over at the next start, or when the user returns to the app with nothing unfinished.
  */
 export async function startAppWorker(): Promise<void> {
   try {

@@ -12,10 +12,10 @@ export interface FileAnswer {
   body: ArrayBuffer;
 }
 
-/** A page that is just being closed never answers. */
+/** How long to wait for an answer: a page that is just being closed never sends one. */
 const PATIENCE_MS = 30_000;
 
-/** Has the open pages read a stored file, for service workers that may not read it themselves (Safari 17). */
+/** Asks the open pages to read a stored file, since Safari 17 does not let service workers read it themselves. */
 export async function askPages({ url, headers, destination }: Request): Promise<Response> {
   const askedFile: AskedFile = { url, range: headers.get('Range'), destination };
   const pages = await self.clients.matchAll({ type: 'window' });

@@ -1,6 +1,6 @@
 /**
- * Reloads a page that comes back from the back/forward cache, since the database and the history have moved on. To be
- * called by the page's first script: its listeners must run first, to keep the event from all others.
+ * Reloads a page that the browser brings back from the back/forward cache, since its data is out of date by then. Call
+ * this in the page's first script: its listeners must run first, to keep the event from all others.
  */
 export function restartWhenBroughtBack(): void {
   let isCached = false;
@@ -12,7 +12,7 @@ export function restartWhenBroughtBack(): void {
     event.stopImmediatePropagation();
     location.reload();
   };
-  // Browsers disagree on which of these events comes first.
+  // Browsers send these two events in different orders. The first one reloads the page.
   addEventListener('visibilitychange', restart, true);
   addEventListener('pageshow', restart, true);
 }

@@ -23,7 +23,7 @@ export function showLaunchMessage(title: string, message: string, buttonLabel: s
   part('message').hidden = false;
 }
 
-/** Tells the user when reading the stored days takes long. The message goes with the launch screen. */
+/** Tells the user when reading the stored days takes long. The message disappears with the launch screen. */
 export function tellWhenLate(reading: Promise<unknown>): void {
   const { lateTitle, late, retry } = pageTexts;
   const silence = setTimeout(() => {

@@ -2,8 +2,8 @@ import type { loadAgain } from './loadAgain';
 import type { PAGE_WORDS } from './pageWords';
 
 /**
- * Loads the page's first script once more if it did not arrive, and then tells the user. The build inlines this
- * function into the page, so it must not refer to anything outside itself.
+ * Loads the page's first script once more if it did not arrive. If that fails too, the user is told. The build inlines
+ * this function into the page, so it must not refer to anything outside itself.
  */
 export function watchFirstScript(words: typeof PAGE_WORDS, tryAgain: typeof loadAgain): void {
   let isSecond = false;

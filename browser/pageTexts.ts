@@ -5,5 +5,5 @@ const textsIn = (language: string) => wordsIn(PAGE_WORDS, language);
 
 export const pageTexts = textsIn(navigator.language);
 
-/** In the app's language, which is only known once the app runs. */
+/** The page's own texts in the app's language, which is only known once the app runs. */
 export const textsNow = () => textsIn(document.documentElement.lang);

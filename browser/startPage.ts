@@ -7,7 +7,7 @@ import { pageTexts } from './pageTexts';
 import { because, codeOf } from './startFailure';
 import { showStorageNotice } from './storageNotice';
 
-/** Loaded before the first drawing: text is measured once, and must not change its width later. */
+/** Loads the fonts before anything is drawn: text is measured once, and must not change its width later. */
 async function loadFonts(): Promise<void> {
   const faces = [...document.fonts].map((face) => document.fonts.load(`16px ${face.family}`, 'aą'));
   // Without the font files the page uses the system's own font.

@@ -47,7 +47,7 @@ async function scaleDown(file: File): Promise<File> {
     canvas.getContext('bitmaprenderer')!.transferFromImageBitmap(picture);
     return new File([await canvas.convertToBlob({ type: 'image/jpeg' })], file.name, { type: 'image/jpeg' });
   } catch {
-    // Not a picture: the page notices when it tries to draw it.
+    // The file is not a picture. The page will notice that when it tries to draw it.
     return file;
   }
 }

@@ -1,5 +1,5 @@
 const VERSION = 2;
-/** The store with a single record, whose key is the seat: the page that wrote last and its number of that write. */
+/** The store with a single record, the "seat". Its key names the page that wrote last, and the number of that write. */
 const OWNER = 'owner';
 const SEAT = 'seat';
 const NOBODY: IDBValidKey = [];
@@ -7,7 +7,7 @@ const NOBODY: IDBValidKey = [];
 const PAUSES_MS = [0, 200, 1000];
 /** Browsers sometimes never answer a request. After this time it is tried again, and the time doubles with each try. */
 const PATIENCE_MS = 4000;
-/** A page takes the seat with its first write, or this long after it has opened the database. */
+/** A page takes the seat, and so the right to write, with its first write or this long after opening the database. */
 const SEAT_AFTER_MS = 60_000;
 
 export const answer = <Result>(request: IDBRequest<Result>) =>
@@ -42,23 +42,23 @@ function startAnew(): Promise<never> {
 }
 
 /**
- * An IndexedDB database that survives lost connections. Browsers close those of pages in the background, which shows in
- * an event, a call that throws, or a request that fails or is never answered. The work is then repeated on a new
- * connection.
+ * An IndexedDB database that survives lost connections. Browsers close the connections of pages in the background,
+ * which shows in an event, a call that throws, or a request that fails or is never answered. The work is then repeated
+ * on a new connection.
  *
  * Only the page that opened the database last can write to it. A lock alone does not ensure that: a browser may suspend
- * a page at any point, even during a transaction, and resume it long after another page has taken over. So there is one
- * seat (a fencing token), and each write replaces the last seat that its page knows of. A late write, from an older
- * page or an abandoned connection, finds another seat and fails.
+ * a page at any point, even during a transaction, and resume it long after another page has taken over. So the database
+ * holds one record, the seat (a fencing token), and each write replaces the seat that its page knows of. A late write,
+ * from an older page or an abandoned connection, finds another seat and fails.
  */
 export class LastingDatabase {
-  /** Names of pages that opened later compare as greater. */
+  /** This page's name. A page that opens later gets a name that compares as greater. */
   private readonly page = `${Date.now()} ${crypto.randomUUID()}`;
   private writes = 0;
-  /** The seat as this page last saw it; null before it has looked. */
+  /** The seat that this page last found in the database or wrote there; null before it has looked. */
   private seat: IDBValidKey | null = null;
   private isOutdated = false;
-  /** The last one that opened. Kept while another is opening, so that a closing page can still write. */
+  /** The last connection that opened. It is kept while a new one opens, so that a closing page can still write. */
   private connection: Promise<IDBDatabase> | null = null;
   private newest: Promise<IDBDatabase> | null = null;
 
@@ -73,8 +73,8 @@ export class LastingDatabase {
 
   /**
    * Resolves when the change is on disk, where it survives a power cut. Unless the connection is lost, the transaction
-   * is submitted before the running task ends. `work` is called for each try; `isOutdated` tells it that an older page
-   * has written since this one read the data.
+   * is submitted within the current event loop task. `work` is called for each try; its `isOutdated` is true if an
+   * older page has written since this one read the data.
    */
   write(storeName: string, work: (store: IDBObjectStore, isOutdated: boolean) => void): Promise<void> {
     return this.lasting((connection) => this.change(connection, storeName, work));
@@ -105,20 +105,20 @@ export class LastingDatabase {
     this.isOutdated = false;
   }
 
-  /** Retries `use` on new connections. Rejects after repeated errors, not for silence: the browser may be slow. */
+  /** Retries `use` on new connections. Rejects after repeated errors, but not for silence: the browser may be slow. */
   private async lasting<Result>(use: (connection: IDBDatabase) => Promise<Result>): Promise<Result> {
     const tries: Promise<Result>[] = [];
     let [failures, isOver] = [0, false];
     let connection = this.connection ?? this.newest ?? this.connect();
     try {
       for (;;) {
-        // A try that has not begun when another succeeds never runs: it would only delay the requests after it.
+        // After a success, tries still waiting for a connection must not begin: they would only delay later requests.
         const latest = connection.then((opened) => (isOver ? new Promise<never>(() => {}) : use(opened)));
         tries.push(latest);
         try {
           return await Promise.race([latest, Promise.any(tries), silence(PATIENCE_MS * 2 ** (tries.length - 1))]);
         } catch (error) {
-          // A new connection would have no more room, and a browser that evicts data spares databases that are open.
+          // No retry when storage is full: it would not help, and the browser may evict a database while it is closed.
           if (isFull(error)) throw error;
           if (!(error instanceof StorageSilence)) {
             this.leave(connection);
@@ -174,8 +174,8 @@ export class LastingDatabase {
     const [seat = NOBODY] = await answer(connection.transaction(OWNER).objectStore(OWNER).getAllKeys());
     if (!this.seat) {
       this.seat = seat;
-      // Not at once: on a slow disk, a write would delay the reads of the start. If there is no room, the first write
-      // that succeeds takes the seat.
+      // Takes the seat later, since on a slow disk a write now would delay the reads of the start. If this write fails
+      // for lack of room, the next write takes the seat.
       setTimeout(() => {
         if (!this.writes) this.change(connection, OWNER, () => {}).catch(() => {});
       }, SEAT_AFTER_MS);

@@ -1,6 +1,6 @@
 // Two pages that write one file would destroy it, so the page that holds this lock is the only one to open it.
 const LOCK = 'tolvo-database';
-/** Another page may take this long to store its changes. After that it is probably suspended, or unable to store. */
+/** How long another page may take to store its changes. After that it is probably suspended, or unable to store. */
 const SILENCE_MS = 5000;
 
 let requests: BroadcastChannel | null = null;
@@ -13,7 +13,7 @@ addEventListener('pagehide', (event) => {
   if ((event as PageTransitionEvent).persisted) release();
 });
 
-/** Resolves once it is known whether the lock was granted, and holds it until it is released or the page goes. */
+/** Requests the lock, resolves to whether it was granted, and holds it until it is released or the page closes. */
 function hold(options: LockOptions): Promise<boolean> {
   return new Promise((resolve, reject) => {
     navigator.locks
@@ -28,7 +28,7 @@ function hold(options: LockOptions): Promise<boolean> {
   });
 }
 
-/** False when another page has the database. */
+/** Resolves to false when another page has the database. */
 export const claimDatabase = () => hold({ ifAvailable: true });
 
 /** Asks the page that has the database to give it up, and waits for that. `onSilence` is called when it takes long. */
@@ -40,7 +40,7 @@ export async function takeDatabaseOver(onSilence: () => void): Promise<void> {
   clearTimeout(silence);
 }
 
-/** `letGo` has to finish all pending writes. */
+/** Reloads this page when another one asks for the database, after `letGo` has finished all pending writes. */
 export function onTakeOverRequest(letGo: () => Promise<void>): void {
   requestChannel().addEventListener(
     'message',

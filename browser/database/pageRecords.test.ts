@@ -88,7 +88,7 @@ test('a small change stores single pages, a large one blocks', () => {
   file.write(new Uint8Array(320 * PAGE_SIZE).fill(1), 0);
   const blocks = store();
   expect(blocks).toHaveLength(10);
-  // Versions that know no blocks would take a record with an array as its key for a page.
+  // Older app versions, which know no blocks, would take a record whose key is an array for a single page.
   expect(blocks.some(Array.isArray)).toBe(false);
 
   for (const page of [3, 40, 319]) file.write(new Uint8Array([2]), page * PAGE_SIZE);

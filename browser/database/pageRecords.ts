@@ -1,8 +1,8 @@
 import { PAGE_SIZE, type PagedFile } from './pagedFile';
 
-/** Browsers read one record of this many pages in a quarter of the time that single pages take. */
+/** How many database pages one record holds (a block). Browsers read it in a quarter of the time of single pages. */
 const BLOCK_PAGES = 32;
-/** This many changed pages may be stored beside their block. With one more, the whole block is rewritten. */
+/** This many changed pages of a block may have records of their own. With one more, the whole block is rewritten. */
 const MAX_LOOSE = 8;
 
 interface StoredBlock {
@@ -14,18 +14,21 @@ interface StoredBlock {
 interface Block {
   name: string;
   first: number;
-  /** The pages that are stored beside the block. */
+  /** The pages of this block that have changed since and are stored as records of their own. */
   loose: Set<number>;
 }
 
 const isScattered = ({ loose }: Block) => loose.size > MAX_LOOSE;
 
-/** Not an array, unlike a page's key: app versions that only know pages then fail, and never open a file with gaps. */
+/**
+ * The key of a block is not an array, unlike that of a single page. Older app versions, which know only single pages,
+ * then fail to start instead of opening a file with gaps.
+ */
 const keyOf = ({ name, first }: Block) => new TextEncoder().encode(`${name} ${first}`);
 
 /**
- * Stores files as blocks of pages. Pages that change later are stored beside their block, so that a small change stays
- * small. Earlier versions stored every page by itself.
+ * Stores files as blocks of pages. A page that changes later gets a record of its own, so that a small change stays
+ * small. Earlier versions of the app stored all pages that way.
  */
 export class PageRecords {
   private readonly blocks = new Map<string, Block>();
@@ -38,7 +41,7 @@ export class PageRecords {
       for (let at = 0; at < content.length; at += PAGE_SIZE)
         files.get(name)![first + at / PAGE_SIZE] = content.subarray(at, at + PAGE_SIZE);
     };
-    // Blocks come first in the order of keys, so that the newer single pages overwrite theirs.
+    // IndexedDB returns blocks before single pages, so each single page overwrites its older copy in the block.
     records.forEach((record, index) => {
       if (!(record instanceof Uint8Array)) return place(record.name, record.first, record.content);
       const [name, page] = keys[index] as [string, number];
@@ -60,7 +63,7 @@ export class PageRecords {
       block.loose.add(page);
       const content = file.page(page);
       if (!content || isScattered(block)) renewed.add(block);
-      // A copy: of a subarray, the browser would store the whole buffer.
+      // Copied with `slice`, since the browser would store the whole buffer around a subarray.
       else stored.put(content.slice(), [file.name, page]);
     }
     for (const block of renewed) {

@@ -4,7 +4,7 @@ import { PageRecords } from './pageRecords';
 
 const PAGES = 'pages';
 const RETRY_MS = 2000;
-/** On a slow disk, one change may take this long. After that, `onRefusal` is called. */
+/** How long one change may take on a slow disk. After that, `onRefusal` is called. */
 const SILENCE_MS = 15_000;
 
 /** Keeps files in memory and copies their changed pages to IndexedDB: all changes of an event loop task, or none. */
@@ -26,8 +26,8 @@ export class PageStore {
     private readonly onRefusal: (reason: unknown) => void,
   ) {
     this.nextTask.port1.onmessage = () => this.storeAll();
-    // The last events at which a closing page can still send off a transaction. It is hidden after its `pagehide`, at
-    // which the app saves unfinished text. Whatever fails here is tried again by `storeAll`.
+    // A closing page can still send changes at these events. The second one follows the first, at which the app saves
+    // its unfinished text. `storeAll` retries whatever fails here.
     const storeNow = () => {
       if (this.sent < this.changes) this.storeChanges().catch(() => {});
     };
@@ -97,7 +97,7 @@ export class PageStore {
       }
       const last = this.changes;
       this.sent = last;
-      // A transaction may still complete after `LastingDatabase` has given it up.
+      // Listens to the transaction itself, since it may still complete after `LastingDatabase` has given up on it.
       stored.transaction.addEventListener('complete', () => this.noteStored(last));
       stored.transaction.addEventListener('abort', () => {
         this.sent = 0;

@@ -94,7 +94,7 @@ export function installPageVfs(sqlite3: Sqlite3Static, fileNamed: (name: string)
           return 0;
         },
         xDelete: () => 0,
-        // SQLite only asks whether a journal exists, and no journal outlives its connection.
+        // SQLite only asks here whether a journal exists. None ever does, since no journal outlives its connection.
         xAccess: (_vfs, _name, _flags, out) => {
           wasm.poke32(out, 0);
           return 0;

@@ -10,14 +10,14 @@ interface ReadyStatement {
   statement: PreparedStatement;
   /** The column names, read with the first row. */
   names: string[];
-  /** How often the engine had prepared the statement again, after a change of the schema, when `names` were read. */
+  /** How often SQLite had recompiled the statement when `names` were read. If that has grown, they are read again. */
   repeats: number;
 }
 
-/** A connection over the WebAssembly build of SQLite. Everything runs synchronously, so order is submission order. */
+/** A connection over the WebAssembly build of SQLite. Calls are synchronous, so statements run in their order. */
 export function connect(sqlite3: Sqlite3Static, db: Database, path: string): SqlConnection {
   const { capi } = sqlite3;
-  /** By SQL text, the most recently used at the end. */
+  /** Prepared statements by their SQL text, the most recently used one last. */
   const ready = new Map<string, ReadyStatement>();
 
   const discard = (sql: string) => {

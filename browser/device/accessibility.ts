@@ -1,7 +1,7 @@
 import type { Accessibility } from '../../src/platform/system';
 import { Listeners } from './listeners';
 
-/** The region stays empty this long, so that a screen reader speaks a repeated text again. */
+/** How long the live region stays empty before each text. Otherwise a repeated text would not be spoken again. */
 const RENEWAL_MS = 50;
 
 function createSpokenRegion(): HTMLElement {

@@ -4,9 +4,9 @@ import { alertInstant } from '../../src/notifications/reminderWatchList';
 import { readJson, type TextStorage } from './textStorage';
 
 const KEY = 'tolvo.alarms';
-/** How many alarms that have rung are remembered. */
+/** How many alarms are remembered after they have rung. */
 const MEMORY = 200;
-/** A summary that is later than this does not ring any more: it is only useful in the morning. */
+/** A daily summary that is later than this does not ring any more: it is only useful in the morning. */
 const DAILY_PATIENCE_MINUTES = 60;
 
 export interface Reminder {
@@ -25,13 +25,13 @@ interface RangOnce {
 
 export interface DailySlot {
   id: string;
-  /** The local time, in minutes since midnight. */
+  /** When the daily summary rings, in minutes since local midnight. */
   minute: number;
   /** The last local day whose summary has rung or was skipped. */
   lastDay: string;
 }
 
-/** The summary's local minute of the day, read when `time` was first set: a change of time zone must not move it. */
+/** The local minute that the summary's UTC `time` meant when it was set. A change of time zone must not move it. */
 interface ChosenHour {
   time: string;
   minute: number;
@@ -108,12 +108,12 @@ export class AlarmList {
     return ringing;
   }
 
-  /** The local minute of the day that `time` stands for. In another time zone the summary keeps its hour. */
+  /** The local minute at which the summary for this UTC `time` rings. In another time zone it keeps its local hour. */
   dailyMinute(time: string): number {
     return this.hour?.time === time ? this.hour.minute : minuteOfDay(new Date(parseUtcMillis(time)));
   }
 
-  /** Replaces the daily slot, whatever its id: ids change with the user, so a second slot could never be cancelled. */
+  /** Sets the only daily summary, also in place of one with another id: ids change with the user. */
   setDaily(id: string, time: string, now: Date): void {
     const minute = this.dailyMinute(time);
     if (Number.isNaN(minute)) return;
@@ -128,7 +128,7 @@ export class AlarmList {
     this.store();
   }
 
-  /** True once a day, when the slot's time has come. */
+  /** True once a day, when the daily summary is due. */
   takeDaily(now: Date): boolean {
     const today = toMarkingFormat(now);
     // A day in the future means that the clock had been ahead and was corrected.

@@ -9,7 +9,7 @@ function part<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: stri
   return element;
 }
 
-/** The browser keeps a modal dialog above everything and the rest of the page out of reach. */
+/** Shows alerts as modal dialogs: the browser keeps them above everything, and the rest of the page out of reach. */
 export function createAlerts(back: BackButton): Alerts {
   const showDialog: ShowDialog = ({ title, message, buttons, cancelable }, answer) => {
     const dialog = part('dialog', 'alert');
@@ -56,7 +56,7 @@ export function createAlerts(back: BackButton): Alerts {
     back.overlayChanged(true);
     document.body.append(dialog);
     dialog.showModal();
-    // `showModal` has focused the first button, which a key still being pressed would trigger.
+    // `showModal` has focused the first button. A key that is still held down would press it.
     dialog.focus();
   };
   return queueAlerts(showDialog);

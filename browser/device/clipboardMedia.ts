@@ -24,8 +24,8 @@ export function rememberPastes(): void {
 }
 
 /**
- * Whether files are meant rather than text. Office programs add a picture to the text that they copy, as plain text and
- * HTML. File managers add only the file's name, as plain text.
+ * Whether a paste means its files rather than its text. When text is copied, office programs add a picture of it, but
+ * also give the text as HTML. When a file is copied, file managers add only its name, as plain text.
  */
 export function holdsMedia(clipboard: DataTransfer | null): clipboard is DataTransfer {
   if (!clipboard?.files.length) return false;
@@ -33,8 +33,8 @@ export function holdsMedia(clipboard: DataTransfer | null): clipboard is DataTra
 }
 
 /**
- * Turns dropped files into a paste: into an open note, at the place of the drop, or else into the field being written
- * in. Anything else can only be dropped on text fields: the browser would open it in place of the app.
+ * Treats dropped files as pasted: in the open note, where they were dropped, otherwise in the field being written in.
+ * Other things can only be dropped on text fields, or the browser would open them in place of the app.
  */
 export function takeDrops(): void {
   document.addEventListener('dragover', (event) => {
@@ -70,7 +70,10 @@ export function takeDrops(): void {
   );
 }
 
-/** For a button of the app, without a paste event. The browser may ask the user first, and only gives pictures. */
+/**
+ * Reads the clipboard for a paste button of the app, which gets no paste event. The browser may ask the user first, and
+ * only hands out pictures.
+ */
 async function readClipboard(): Promise<PastedFile[]> {
   const items = await navigator.clipboard.read();
   const pictures = items.flatMap((item) => {

@@ -4,7 +4,8 @@ export function createErrorReports(): ErrorReports {
   // Does nothing at first: the browser itself writes errors to its console.
   let handler = (_error: unknown, _fatal: boolean) => {};
   addEventListener('error', ({ error }) => {
-    // The browser's own warnings, as about a `ResizeObserver` loop, have no error object. No error ends the page.
+    // The browser's own warnings, as about a `ResizeObserver` loop, have no error object and are not reported. No error
+    // is fatal, since none ends the page.
     if (error) handler(error, false);
   });
   return {

@@ -16,7 +16,7 @@ export function createEvents(): NativeTolvoEventEmitter {
 
   const checkDay = () => {
     const today = getTodayString();
-    // A change of day before the app listens is reported as soon as it does.
+    // If the day changes before the app listens, that is reported as soon as it does.
     if (!heard || today === day) return;
     day = today;
     dayChanged.tell();

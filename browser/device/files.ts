@@ -3,7 +3,7 @@ import { isFull } from '../database/lastingDatabase';
 import type { STORED_FILES } from '../storedFiles';
 import { onceDone } from './onceDone';
 
-// The app's plain paths lead into the browser's origin private file system (OPFS), where all lie below one folder.
+// The app's file paths lead into the browser's origin private file system (OPFS). There, one folder holds them all.
 
 export const FILES_ROOT = '/tolvo-files';
 /** The folder of files that are still being written. The app sees them only once they are complete. */
@@ -11,7 +11,7 @@ const UNFINISHED = 'unfinished-files';
 
 type Folder = FileSystemDirectoryHandle;
 
-/** Not in the type library yet. */
+/** `move` is missing in TypeScript's types. */
 interface MovableFile extends FileSystemFileHandle {
   move(folder: Folder, name: string): Promise<void>;
 }
@@ -72,9 +72,13 @@ async function writeInWorker(filling: FileFilling): Promise<void> {
   }
 }
 
-/** A blob is copied by the browser itself. The bytes of a stream pass through the page, which a photo would block. */
+/**
+ * Fills a file. Photos must come as blobs, which the browser copies by itself. The bytes of a stream pass through the
+ * page, and so many would block it.
+ */
 async function write(file: MovableFile, content: Blob | ReadableStream<Uint8Array>): Promise<void> {
-  // Safari before 26 lets only workers write, and can hand them neither files of this kind nor streams.
+  // Safari before 26 lets only workers write to files, and cannot send them a file handle or a stream. So the worker
+  // gets the file's name and a blob.
   if (!file.createWritable) {
     const blob = content instanceof Blob ? content : await new Response(content).blob();
     return writeInWorker({ folder: UNFINISHED, name: file.name, content: blob });
@@ -100,17 +104,17 @@ export async function storeFile(path: string, content: Blob | ReadableStream<Uin
     await write(file, content);
     await moveTo(path, file);
   } catch (error) {
-    // On a full device, the file may not even have been created.
+    // Removing it may fail: on a full device, the file may not even have been created.
     await folder.removeEntry(name).catch(() => {});
     throw isFull(error) ? Object.assign(new Error('No room for a file', { cause: error }), { code: NO_ROOM }) : error;
   }
 }
 
-/** How long a delete waits for the database, which may itself have no room until files are deleted. */
+/** How long the deletion of a file waits for the database, which may itself have no room until files are deleted. */
 const PATIENCE_MS = 3000;
 let whenRowsStored = async (): Promise<void> => {};
 
-/** Deletes wait until `rowsStored` resolves. Otherwise, if the page closes, a stored row may name a lost file. */
+/** Delays the deletion of files until `rowsStored` resolves. A stored row must never name a deleted file. */
 export function deleteFilesAfter(rowsStored: () => Promise<void>): void {
   whenRowsStored = () => Promise.race([rowsStored(), new Promise<void>((resolve) => setTimeout(resolve, PATIENCE_MS))]);
 }
@@ -156,7 +160,7 @@ async function download(url: string, path: string, token: string): Promise<void>
   await storeFile(path, response.body ?? new Blob());
 }
 
-// Not imported: a module shared with the page would split the service worker's script, which must be one file.
+// Not imported: a module shared with the page would split the service worker's script, which must be a single file.
 const SERVED_BELOW: typeof STORED_FILES = '/_files/';
 
 /** The address under which the service worker hands out an app file. */
@@ -180,7 +184,7 @@ export const fileCalls: AppFiles = {
       await fileAt(path);
       return true;
     } catch (error) {
-      // This error means that the path leads to a folder.
+      // This error means that the path leads to a folder, which exists as well.
       return (error as Error).name === 'TypeMismatchError';
     }
   },

@@ -1,7 +1,7 @@
 import type { HapticPresets } from '../../src/platform/system';
 import { ANDROID_PRESET_BEATS } from '../../src/ui/haptics';
 
-/** Milliseconds of vibration, pause, vibration and so on. */
+/** For each effect, the milliseconds of vibration, pause, vibration and so on. */
 const VIBRATIONS: Record<string, number[]> = {
   selection: [5],
   light: [10],
@@ -15,7 +15,7 @@ const VIBRATIONS: Record<string, number[]> = {
 };
 
 function vibrate(pattern: number[]): void {
-  // Before the first gesture the browser refuses, with an error in its console.
+  // Before the user's first tap or key, the browser refuses to vibrate, and writes an error to its console.
   if (navigator.userActivation?.hasBeenActive !== false) navigator.vibrate?.(pattern);
 }
 

@@ -31,7 +31,7 @@ export function createKeychain(): Keychain {
     await database.write(KEYS, (keys) => keys.put(key, ONLY_KEY));
     return key;
   });
-  // The name is authenticated as well, so that entries cannot stand in for each other.
+  // An entry's name is authenticated as well, so that no entry can be passed off as another.
   const cipher = (name: string, nonce: BufferSource) => ({
     name: 'AES-GCM',
     iv: nonce,
@@ -41,7 +41,7 @@ export function createKeychain(): Keychain {
   return {
     get: async (name) => {
       const entry: SealedEntry | undefined = await database.read(ENTRIES, (entries) => answer(entries.get(name)));
-      // Before `getKey`: without entries there may be no key yet either, and no room to store one.
+      // Checked before `getKey`, which would create a missing key and fail if there is no room to store it.
       if (!entry) return null;
       const key = await getKey();
       try {

@@ -13,10 +13,11 @@ export function createLifecycle(): Lifecycle {
     changes.tell(state);
   };
   document.addEventListener('visibilitychange', () => tell(current()));
-  // The app saves its unfinished text now. Right after this event the page is hidden, and the database is stored.
+  // Makes the app save unfinished text. Right after `pagehide` the page becomes hidden, and the database is stored.
   addEventListener('pagehide', () => tell('background'));
   addEventListener('pageshow', () => tell(current()));
-  // On phones, permissions change outside the app, which checks them when it becomes active again. This imitates that.
+  // On phones, users change a permission outside the app, which checks it when it becomes active again. So a change in
+  // the browser is reported as a short absence.
   const glanceAway = () => {
     if (current() !== 'active') return;
     tell('inactive');
@@ -26,7 +27,8 @@ export function createLifecycle(): Lifecycle {
     (status) => status.addEventListener('change', glanceAway),
     () => console.info('[device] changes of the notification permission are not told'),
   );
-  // During a reload the app counts as inactive, so that the next page shows what is shown once, as the day's greeting.
+  // During a restart the app counts as inactive. Otherwise this page might still show the day's greeting, which appears
+  // only once, and the next page would not.
   let isLeaving = false;
   addEventListener(RESTART, () => {
     isLeaving = true;

@@ -14,11 +14,11 @@ function followZone(): () => string {
 }
 
 export function createLocale(): Locale {
-  // Screen readers choose their pronunciation by this, and browsers whether to offer a translation.
+  // Screen readers choose their pronunciation by the page's `lang`, and browsers whether to offer a translation.
   i18n.on('languageChanged', () => {
     document.documentElement.lang = i18n.resolvedLanguage ?? 'en';
   });
-  // Cached, since lists ask for every time of day that they show, and a format is slow to create.
+  // Whether a language uses the 24-hour clock. Cached, since lists ask for each time of day that they show.
   const clocks = new Map<string, boolean>();
   const timeZoneChanges = new Listeners();
   // No browser reports a new time zone, so the app checks every minute.

@@ -1,8 +1,8 @@
 const MINUTE_MS = 60_000;
 
 /**
- * Calls back now, at the start of each minute, and whenever the page becomes visible again, as timers stop while it
- * sleeps. Minutes can be missing, so a callback has to compare the clock with what it knows.
+ * Calls back now, at the start of each minute, and whenever the page becomes visible again, since timers stop while the
+ * page sleeps. Minutes can be skipped, so a callback must read the clock itself.
  */
 export function eachMinute(callback: () => void): void {
   let timer: ReturnType<typeof setTimeout>;

@@ -1,13 +1,13 @@
 import type { Network, NetworkState } from '../../src/platform/system';
 import { Listeners } from './listeners';
 
-// Without a connection nothing can be reached; with one, only a request can tell.
+// Offline, nothing can be reached. Online, only a request shows whether the service can.
 const readState = (): NetworkState =>
   navigator.onLine ? { connected: true, reachable: null } : { connected: false, reachable: false };
 
 /** A connection can die without an error. Without a limit, the request on it would hold up all later ones. */
 const ANSWER_MS = 60_000;
-/** Further time for each byte sent, for the slowest connection that still works. */
+/** Time that is added for each byte sent: enough for the slowest connection that still works. */
 const MS_A_BYTE = 0.5;
 
 function sizeOf(body: RequestInit['body']): number {
@@ -16,8 +16,8 @@ function sizeOf(body: RequestInit['body']): number {
 }
 
 /**
- * Adds a timeout to requests and to each part of an answer, as on phones. Failures get the same name as there, since
- * each browser has its own words for them.
+ * Adds a timeout to requests and to each part of an answer, as phones have one. Failures get the same name as on
+ * phones, since each browser words them differently.
  */
 export function requestAsPhonesDo(): void {
   const request = globalThis.fetch;

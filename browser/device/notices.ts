@@ -2,21 +2,21 @@ import { serialChain } from '../../src/lib/serialChain';
 import type { NotificationPermission } from '../../src/platform/reminders';
 
 export interface Notice {
-  /** A later notice of the same id takes its place. */
+  /** A later notice with the same id replaces this one. */
   id: string;
   title: string;
   body: string;
-  /** Opened by a tap. */
+  /** The link that a tap opens. */
   link: string;
   /** The notice is kept when the page closes, until the user deals with it. */
   lasts?: boolean;
 }
 
-/** One place where notices appear. */
+/** A place where notices appear: in the page, or as system notifications. */
 export interface NoticeBoard {
   show(notice: Notice): void;
   withdraw(id: string): void;
-  /** Includes notices of an earlier run that the user has not dealt with. */
+  /** The ids of all notices shown now, also those of an earlier run that the user has not dealt with. */
   shownIds(): Promise<string[]>;
 }
 
@@ -43,7 +43,7 @@ async function showInSystem({ id, title, body, link }: Notice): Promise<boolean>
   return !!worker;
 }
 
-/** Empty where the browser cannot list them. There they stay until the user deals with them. */
+/** The system notifications now shown. Empty where the browser cannot list them: only the user can close those. */
 async function shownInSystem(): Promise<Notification[]> {
   try {
     return (await (await activeWorker())?.getNotifications()) ?? [];

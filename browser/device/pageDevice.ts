@@ -53,7 +53,7 @@ function createUtils(openLink: (link: string) => void): NativeTolvoUtils {
     readClipboardMedia,
     videoPoster,
     takePendingNotificationLink: () => takeNotificationTaps(openLink),
-    // There are no pushes: the service only reaches a page through the live channel.
+    // There are no push notifications: the service only reaches a page through the live channel.
     setNotificationArrivalsHandled: async () => {},
     registerForRemotePush: async () => {},
     getDevicePushToken: async () => null,

@@ -3,12 +3,15 @@ import { asOpenWork } from '../openWork';
 import { FILES_ROOT, fileCalls, storeFile } from './files';
 import { onceDone } from './onceDone';
 
-/** This long after the user's choice, the app has asked for copies of the files. */
+/** How long after the user's choice the app may not restart. By then it has asked for copies of the files. */
 const TAKEN_UP_MS = 1000;
-/** This long after a copy, the app has stored its own file and the draft it belongs to, even on a slow phone. */
+/**
+ * How long after a copy the app may not restart. By then it has stored its own file and the draft that the file belongs
+ * to, even on a slow phone.
+ */
 const STORED_MS = 5000;
 
-/** Copies stay here until the app moves them. The first one of a run removes what earlier runs left. */
+/** The folder of copies until the app moves them. The first one after a start deletes any older ones left there. */
 const CACHES = `${FILES_ROOT}/Library/Caches/picked`;
 const emptyCaches = onceDone(async () => {
   await fileCalls.fsDeleteFile(CACHES);

@@ -4,7 +4,10 @@ import { setAudioCategory } from './audioSession';
 
 const SAMPLE_RATE = 44_100;
 const OPEN_AFTER_MS = 1000;
-/** Longer than the pause between two tasks ticked in a row, since a suspended output takes a moment to wake. */
+/**
+ * The audio output is suspended this long after a sound. As waking it takes a moment, this is longer than the pause
+ * between two tasks ticked in a row.
+ */
 const REST_AFTER_MS = 10_000;
 
 let output: AudioContext | null = null;
@@ -15,7 +18,7 @@ function openOutput(): AudioContext {
   return output;
 }
 
-/** Suspends the output. While it runs, it keeps the phone's audio awake, even in silence. */
+/** Suspends the audio output. While it runs, it keeps the phone's audio awake, even in silence. */
 const rest = () => void output?.suspend().catch(() => {});
 
 async function wakeOutput(): Promise<AudioContext> {
@@ -61,7 +64,7 @@ function renewOutput(): void {
   if (document.visibilityState === 'hidden' || !output) return;
   const former = output;
   output = null;
-  // Later, so that a sound still playing there is heard to its end.
+  // Closed later, so that a sound still playing there is heard to its end.
   setTimeout(() => void former.close(), REST_AFTER_MS);
 }
 
@@ -75,7 +78,7 @@ export function createSounds(): Sounds {
     load: async (key, fileName) => {
       const response = await fetch(`/sounds/${fileName}`);
       if (!response.ok) throw new Error(`${fileName}: status ${response.status}`);
-      // Unlike an `AudioContext`, this one may be created before the user has touched the page.
+      // Unlike an `AudioContext`, an `OfflineAudioContext` may be created before the user has touched the page.
       const decoder = new OfflineAudioContext(1, 1, SAMPLE_RATE);
       samples.set(key, await decoder.decodeAudioData(await response.arrayBuffer()));
       // Opening the output takes several frames, so it is done ahead. The output stays suspended until the first sound.
@@ -88,7 +91,7 @@ export function createSounds(): Sounds {
     },
     play: async (key) => {
       const sample = samples.get(key);
-      // Until the first gesture the browser keeps every page silent.
+      // Until the user's first tap or key, the browser keeps every page silent.
       if (!sample || navigator.userActivation?.hasBeenActive === false) return;
       const context = await wakeOutput();
       playing.get(key)?.stop();

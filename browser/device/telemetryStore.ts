@@ -2,7 +2,7 @@ import type { NativeTelemetry } from '../../src/platform/telemetry';
 import { keysBelow, readJson, type TextStorage } from './textStorage';
 
 const MAX_RECORDS = 2000;
-/** The quota of local storage is some five million characters, and others need room there too. */
+/** Local storage holds some five million characters in all, and the app keeps other data there as well. */
 const MAX_CHARACTERS = 2_000_000;
 const PREFIX = 'tolvo.telemetry.';
 const COUNTERS = `${PREFIX}counters`;
@@ -18,7 +18,7 @@ interface TelemetryRecord {
 
 type StoredRecord = TelemetryRecord & { id: number };
 
-/** Each record has a key of its own, so that adding one writes nothing else. */
+/** The records that wait to be sent. Each has a key of its own, so that adding one rewrites no other. */
 class RecordQueue {
   /** The length of each record's text by its id, oldest first. */
   private readonly lengths = new Map<number, number>();
@@ -117,7 +117,7 @@ export function createTelemetryStore(storage: TextStorage): NativeTelemetry {
         const record = queue.read(id);
         if (record) queue.write({ ...record, attempts: (record.attempts ?? 0) + 1 });
       }),
-    // A hidden page may go on working for a while without asking for time.
+    // On phones the app has to ask for time to go on working in the background. A hidden page need not.
     beginBackgroundFlush: () => 0,
     endBackgroundFlush: () => {},
     drainCrashes: () => {

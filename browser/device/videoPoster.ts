@@ -4,9 +4,9 @@ import { readFile, storeFile } from './files';
 /** The poster frame is taken a moment after the start, as the first frame is often black. */
 const POSTER_SECONDS = 0.1;
 const POSTER_QUALITY = 0.85;
-/** Past the end of any video. */
+/** A time past the end of any video. A seek to it makes the browser find out the real length. */
 const FAR_SECONDS = 1e7;
-/** How long to wait for a picture in browsers that do not report one. */
+/** How long to wait for the frame after a seek, in browsers that do not report when they show it. */
 const PICTURE_MS = 300;
 
 function reach(video: HTMLVideoElement, event: 'loadedmetadata' | 'seeked', start: () => void): Promise<void> {
@@ -19,7 +19,7 @@ function reach(video: HTMLVideoElement, event: 'loadedmetadata' | 'seeked', star
   });
 }
 
-/** Many phones load no more than a film's metadata until it plays or seeks. */
+/** Waits for the seek, not for more data: many phones load no more than a film's metadata until it plays or seeks. */
 const seek = (video: HTMLVideoElement, seconds: number) =>
   reach(video, 'seeked', () => {
     video.currentTime = seconds;

@@ -4,7 +4,7 @@ import { hearFilm } from './audioSession';
 import { fileAddress } from './files';
 
 const FILE_SCHEME = 'file://';
-/** The video ignores taps, which are for the page around it. */
+/** The video ignores taps, which are meant for the view around it. */
 const LOOK: CSSProperties = {
   ...{ position: 'absolute', inset: 0, width: '100%', height: '100%' },
   ...{ objectFit: 'contain', pointerEvents: 'none' },
@@ -13,7 +13,7 @@ const LOOK: CSSProperties = {
 const addressOf = (source: string) =>
   source.startsWith(FILE_SCHEME) ? fileAddress(source.slice(FILE_SCHEME.length)) : source;
 
-/** Milliseconds; 0 for a video that reports its length only at its end. */
+/** The video's length in milliseconds, or 0 for a video that reports its length only at its end. */
 const lengthOf = ({ duration }: HTMLVideoElement) => (Number.isFinite(duration) ? Math.round(duration * 1000) : 0);
 
 const RAN_OUT = [401, 403, 410];
@@ -26,7 +26,7 @@ async function hasRunOut(address: string): Promise<boolean> {
     await body?.cancel();
     return RAN_OUT.includes(status);
   } catch {
-    // No connection: another address would not help.
+    // There is no connection, so a new address would not help.
     return false;
   }
 }
@@ -41,7 +41,8 @@ export function TolvoVideoView({ ref, source, paused, muted, ...events }: VideoV
   }));
 
   const onRefused = useEffectEvent((error: Error) => {
-    // Some browsers' autoplay policy forbids sound long after a tap. As after an end, the user can then press "play".
+    // Some browsers' autoplay policy forbids sound long after a tap. Reported like the end of the video, so that the
+    // user can press "play".
     if (error.name === 'NotAllowedError') events.onVideoEnd();
   });
   const onFailed = async (message: string) => {
@@ -54,7 +55,7 @@ export function TolvoVideoView({ ref, source, paused, muted, ...events }: VideoV
     if (!address) return;
     video.src = address;
     return () => {
-      // Otherwise the browser keeps what it has buffered of the video.
+      // Frees what the browser has buffered of the video.
       video.removeAttribute('src');
       video.load();
     };

@@ -10,10 +10,10 @@ const WEEKDAYS = Array.from({ length: 7 }, (_, column) => column);
 const WEEKS = 6;
 /** The largest font size, as a share of a column's width: the digits of neighbouring days must not touch. */
 const MOST_FONT = 0.62;
-/** The smallest circle, as a multiple of the font size: it must hold two digits even where the weeks are low. */
+/** The smallest circle around today, as a multiple of the font size: it must hold two digits even in a very low row. */
 const LEAST_CIRCLE = 1.55;
 
-/** The layout of a month's days: the column and week of a day, and the day at such a place. */
+/** The layout of a month: the column and week in which a day stands, and which day stands in a column and week. */
 function daysOf(year: number, month: number, firstDayOfWeek: number) {
   const offset = weekdayColumn(new Date(year, month, 1).getDay(), firstDayOfWeek);
   const count = new Date(year, month + 1, 0).getDate();

@@ -15,6 +15,6 @@ export function keepArrowsOnTop(): void {
     }
   };
   document.addEventListener('focusin', keep);
-  // The parts under a new layer are often hidden only after its field has taken the focus.
+  // Runs again whenever parts are hidden: often those under a new layer are so only after its field has the focus.
   new MutationObserver(keep).observe(document, { subtree: true, attributeFilter: ['aria-hidden'] });
 }

@@ -33,7 +33,7 @@ export function keepCaretInField(): void {
 
 /**
  * Android's keyboards compose each word, and write it twice if the field changes meanwhile. So text that the app has
- * reformatted waits until the composition ends. Other changes, such as clearing the field, are made at once.
+ * reformatted waits until the IME composition has ended. Other changes, such as clearing the field, are made at once.
  */
 export function keepComposedWords(): void {
   const value = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;

@@ -18,7 +18,10 @@ interface Place {
   control: HTMLElement;
   /** The control and its ancestors, from the inside out. */
   around: HTMLElement[];
-  /** Candidates for the focus: the control, its origin if it is a toast's, then others of its role, nearest first. */
+  /**
+   * Where the focus may go, in this order: the control, the place from which a toast's control was reached, and the
+   * other controls of the same role, nearest first.
+   */
   next: HTMLElement[];
 }
 
@@ -34,11 +37,11 @@ function placeOf(control: HTMLElement): Place {
   return { control, around, next: [control, ...originOf(control), ...others] };
 }
 
-/** Finds the control that gets the focus once another one is gone: in the smallest ancestor that still has one. */
+/** Finds the control that gets the focus when another one is gone: one in the smallest ancestor that has any. */
 function heirOf({ around, next }: Place): HTMLElement | undefined {
   for (const part of around) {
     const controls = [...part.querySelectorAll<HTMLElement>(CONTROL)].filter(
-      // A toast stays for as long as it has the focus, and keeps the next one waiting.
+      // Not a control of a toast: while it has the focus, the toast stays, and the next toast has to wait.
       (control) => !textFieldIn(control) && !control.closest('[data-above-all]'),
     );
     const heir = [...next.filter((control) => part.contains(control)), ...controls].find(isReachable);
@@ -65,7 +68,10 @@ function enter(layer: HTMLElement): void {
   layer.focus({ preventScroll: true });
 }
 
-/** Focuses the front layer once it is visible, unless a text field has the focus: that may hold the keyboard for it. */
+/**
+ * Focuses the front layer once it is visible. If a text field has the focus, it keeps it, as it may hold the keyboard
+ * open for the layer.
+ */
 function enterFront(kind: string): void {
   const layer = frontLayer(kind);
   const active = document.activeElement;
@@ -80,7 +86,7 @@ function enterFront(kind: string): void {
  * to call when a layer has opened, with the selector for its kind.
  */
 export function createFocusReturn(): (kind: string) => void {
-  /** The control last reached by Tab key or screen reader; null after a step into a text field or a press elsewhere. */
+  /** The control last reached by Tab key or screen reader. Null after a move to a text field or a press elsewhere. */
   let control: HTMLElement | null = null;
   /** Whether the user currently gets about by finger or mouse, not by keys or a screen reader. */
   let isPointed = true;
@@ -101,13 +107,14 @@ export function createFocusReturn(): (kind: string) => void {
     if (target.tabIndex < 0) return;
     control = target;
     isPointed = false;
-    // Coming from the browser's toolbar, the Tab key reaches the page's first control, even if a layer covers it.
+    // From the browser's toolbar, the Tab key reaches the page's first control. If that is covered, the focus moves on.
     if (isHidden(target)) stayNear(placeOf(target));
   });
   document.addEventListener(
     'pointerdown',
     ({ target }) => {
-      // A press on the focused control is a screen reader's, which focuses first. Fingers focus text fields only.
+      // A press on the focused control comes from a screen reader, which focuses a control before pressing it. Fingers
+      // only focus text fields.
       if (control && control === document.activeElement && control.contains(target as Node)) return;
       control = null;
       isPointed = true;
@@ -116,7 +123,10 @@ export function createFocusReturn(): (kind: string) => void {
   );
 
   let rescue: ReturnType<typeof setTimeout> | undefined;
-  /** Puts the focus on or near a place if nothing else takes it. The first call wins, unless a layer has closed. */
+  /**
+   * After a moment, puts the focus on or near a place if nothing else has taken it. Until then further calls are
+   * ignored, except for the place that a closed layer had covered (`isUncovered`).
+   */
   const stayNear = (place: Place, isUncovered = false) => {
     if (rescue !== undefined && !isUncovered) return;
     clearTimeout(rescue);

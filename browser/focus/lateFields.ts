@@ -3,7 +3,7 @@ import { HOLDS_KEYBOARD_MARK, textFieldIn } from './typingField';
 // Safari opens the keyboard only for a field that is focused within a user gesture. The keyboard then stays while the
 // focus moves on to another field.
 
-/** A field that has not appeared by then never will, even on a slow phone. */
+/** How long to wait for the field: one that has not appeared by then never will, even on a slow phone. */
 const LONGEST_WAIT_MS = 10_000;
 
 /** Opens the keyboard for a field that will take the focus later. Text typed until then goes into that field. */
@@ -25,7 +25,10 @@ export function callKeyboard(): void {
   });
 }
 
-/** Focuses a field opened by a long press once more when the finger lifts: the hold's timer was no user gesture. */
+/**
+ * Focuses a field opened by a long press once more when the finger lifts. Safari opens no keyboard for the first focus,
+ * which came from the long press's timer and not from a user gesture.
+ */
 export function refocusHeldFields(): void {
   let before: Element | null = null;
   const options = { capture: true, passive: true };

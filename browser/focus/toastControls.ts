@@ -1,6 +1,6 @@
 const TOAST_CONTROL = '[data-toast-control]';
 
-/** The text around a control, which tells one offer from the next: the toast reuses the control itself. */
+/** The text around a toast's control. It tells one toast from the next, since both use the same control element. */
 const offerOf = (control: Element) => control.parentElement?.textContent ?? '';
 
 let control: HTMLElement | null = null;
@@ -10,8 +10,8 @@ let origin: HTMLElement | null = null;
 export const originOf = (element: Element): HTMLElement[] => (element === control && origin ? [origin] : []);
 
 /**
- * A toast's offer is soon gone, so the Tab key reaches its control next, from wherever the focus is. Another Tab goes
- * on from that earlier place, and the focus returns there when the toast leaves.
+ * A toast, and the "Undo" that it offers, is soon gone. So the Tab key reaches its control next, from wherever the
+ * focus is. Another Tab goes on from that earlier place, and the focus returns to it when the toast leaves.
  */
 export function reachToastControls(): void {
   const passed = new WeakMap<Element, string>();
@@ -22,7 +22,7 @@ export function reachToastControls(): void {
       if (event.key !== 'Tab') return;
       const active = document.activeElement as HTMLElement;
       if (active === control) {
-        // From here the browser moves on to the next control. With Shift, the focus stays here.
+        // The focus returns to where it was before the toast. The browser then moves it on, but with Shift it stays.
         origin?.focus({ preventScroll: true });
         if (event.shiftKey) event.preventDefault();
         return;

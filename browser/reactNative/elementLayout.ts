@@ -37,15 +37,15 @@ function layoutOf(element: HTMLElement, known: Places): LayoutEvent['nativeEvent
     const x = element.offsetLeft + parent.clientLeft - parent.scrollLeft;
     return { x, y: element.offsetTop + parent.clientTop - parent.scrollTop, width, height };
   }
-  // A wrapper without a box of its own (`display: contents`) counts as lying at the page's corner.
+  // For a parent without a box of its own (`display: contents`), `placeOf` returns the page's corner.
   const { left, top } = placeOf(element, known);
   const outer = placeOf(parent, known);
   return { x: left - outer.left, y: top - outer.top, width, height };
 }
 
 /**
- * Reads all sizes right after the browser's layout, and only then reports them to the app. Otherwise its changes for
- * one view would force a new layout before the next is read (layout thrashing).
+ * Reads all sizes right after the browser's layout, and only then reports them to the app. Otherwise the app's changes
+ * for one view would force a new layout before the next view is read (layout thrashing).
  */
 function sizesChanged(entries: ResizeObserverEntry[]): void {
   const known: Places = new Map();

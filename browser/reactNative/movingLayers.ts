@@ -1,6 +1,6 @@
 /** An element that has not moved or faded for this long is at rest. */
 const REST_MS = 250;
-/** More layers than this cost more than they save. */
+/** The most compositor layers at one time. More of them would cost more than they save. */
 const MOST_LAYERS = 32;
 
 interface AnimatedStyle {

@@ -1,6 +1,6 @@
 import { whenStill } from '../../src/lib/idle';
 
-/** By then the first screen is drawn, and the browser has cached the compiled code for the next start. */
+/** The work begins after the first screen is drawn, and after the browser has cached the app's compiled code. */
 const BEGIN_AFTER_MS = 4000;
 /** The work pauses after this long, so that a touch never waits longer than a frame. */
 const TURN_MS = 8;

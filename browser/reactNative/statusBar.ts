@@ -4,7 +4,7 @@ interface BarStyle {
   barStyle?: string;
 }
 
-/** The styles that the open screens ask for, newest last. */
+/** The status bar styles that the open screens ask for, newest last. */
 let asked: BarStyle[] = [];
 const listeners = new Set<() => void>();
 

@@ -3,11 +3,12 @@ import type { ColorSchemeName, ScaledSize } from 'react-native';
 // @ts-expect-error The package ships no types of its own.
 import { Appearance, Dimensions } from 'react-native-web';
 
-// The package's own hooks miss changes while their page is asleep in an `Activity`. These read them when it wakes.
+// react-native-web's own hooks miss changes while their component is in a hidden `Activity`. These hooks read the
+// present value when it is shown again.
 
 /**
- * The browser's own value changes before any listener hears of it, and React may render between two listeners: a page
- * that wakes in that moment would keep the old theme. So this copy changes together with the calls to all listeners.
+ * A copy of the system's colour scheme that changes only when all listeners are called. The browser's own value changes
+ * earlier, and a component that React shows again in between would keep the old theme.
  */
 let scheme: ColorSchemeName = Appearance.getColorScheme();
 const schemeFollowers = new Set<() => void>();

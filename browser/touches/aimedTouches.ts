@@ -2,12 +2,18 @@ import { isHidden, isOnHiddenScreen } from '../focus/hiddenParts';
 import { TEXT_FIELD } from '../focus/typingField';
 import { type Aim, isUnsettled, newestLayer, restingAt } from './restingPlaces';
 
-/** Within this time nobody can see what has replaced a pressed control and tap that on purpose. */
+/**
+ * A second tap this soon after the first still means the control that was pressed, as nobody can yet see and tap what
+ * has replaced it.
+ */
 const SECOND_TAP_MS = 300;
-/** A touch on something that still moves counts only after this pause. Under 300 ms, to allow for rough timing. */
+/**
+ * A touch on something that still moves is ignored this soon after another tap. A pause of 300 ms must always suffice,
+ * however roughly it is timed.
+ */
 const BY_HEART_MS = 250;
 const FINGERTIP = 24;
-/** A tap is dropped if what it was meant for has not arrived by then. */
+/** How long a tap waits until the control that it is meant for has arrived. After that it is dropped. */
 const LONGEST_WAIT_MS = 3000;
 
 const CONTROL = `button, a, ${TEXT_FIELD}, [tabindex]`;
@@ -29,7 +35,7 @@ const controlAround = (target: Element) => target.closest(CONTROL) ?? target;
 type Place = Pick<MouseEvent, 'clientX' | 'clientY'>;
 const isNear = (a: Place, b: Place) => Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) < FINGERTIP;
 
-/** Does what the browser does for a real press: a redirected one moves neither focus nor caret by itself. */
+/** Moves the focus and the caret to where a redirected press goes. The browser does that only for a real press. */
 function giveFocus({ element, x, y }: Aim): void {
   const field = element.closest<HTMLElement>(TEXT_FIELD);
   field?.focus();
@@ -44,7 +50,7 @@ const isBuried = (target: Element, { pointerType, clientX, clientY }: PointerEve
 interface Touch extends Place {
   time: number;
   liftedAt: number;
-  /** What is under the finger, or will come to rest there. Null: the touch is ignored. Undefined: nothing there yet. */
+  /** What is, or will come to rest, under the finger. Null: the touch is ignored. Undefined: nothing is there yet. */
   goal?: Aim | null;
   /** The control that the goal is, or is a part of. */
   control?: Element;
@@ -58,7 +64,7 @@ const isOf = (touch: Touch, event: MouseEvent | PointerEvent | TouchEvent) =>
 
 const isPress = ({ type }: Event) => type === 'mousedown' || type === 'click';
 
-/** Whether the pressed control is still under the finger: touch adjustment may send the event to a neighbour. */
+/** Whether the pressed control is under the finger, though a neighbour got the event (touch adjustment). */
 const isStillThere = ({ control, clientX, clientY }: Touch) =>
   !!control?.contains(document.elementFromPoint(clientX, clientY));
 
@@ -69,8 +75,8 @@ interface Tap {
 }
 
 /**
- * The second of two quick taps is meant for the control that the first has pressed. If that has left, or is leaving,
- * the tap is ignored: it would press what lies under the dialog, sheet, toast or screen that closes.
+ * The second of two quick taps is meant for the control that the first has pressed. If that control has left, or is
+ * leaving, the tap is ignored: it would press what lies under the dialog, sheet, toast or screen that closes.
  *
  * Every other touch is for what comes to rest under the finger. People know by heart where that will be, and do not
  * wait for an animation or a slow phone. No touch holds back another one.
@@ -111,12 +117,12 @@ export function aimTaps(): void {
     if (!goal || !isAside || !event.isTrusted) return;
     // The length of a hold counts from the real touch, however late a busy page hears of it.
     tell(goal.element, Object.defineProperty(new PointerEvent(event.type, event), 'timeStamp', { value: time }));
-    // By pointer capture, the rest of the touch goes there by itself.
+    // With pointer capture, the browser sends the rest of the touch to the goal.
     goal.element.setPointerCapture(event.pointerId);
   };
 
   const press = (pressed: Aim, tap: Tap) => {
-    // An earlier tap has already pressed what this one waited for, and it has left again.
+    // Ignored if an earlier tap has already pressed the control that this one waited for, and it has left again.
     if (isSecond(tap.click)) return;
     remember(pressed.element, tap);
     giveFocus(pressed);
@@ -124,7 +130,8 @@ export function aimTaps(): void {
   };
   const pressOnceThere = (tap: Tap, aim?: Aim) => {
     const now = restingAt(tap.click);
-    // The page may have answered the end of the touch already, so that something else is about to arrive here.
+    // The app may already have reacted to the end of the touch, so that another element is about to arrive here. The
+    // tap then still goes to its first target.
     const there = !aim || (now && controlAround(aim.element).contains(now.element)) ? now : aim;
     waiting.delete(tap);
     if (there) press(there, tap);
@@ -133,13 +140,13 @@ export function aimTaps(): void {
       requestAnimationFrame(() => pressOnceThere(tap));
     }
   };
-  /** Whether a tap there is waiting already: an impatient user's second tap must not press twice. */
+  /** Whether another tap is already waiting at the same place: an impatient user's second tap must not press twice. */
   const isWaiting = ({ click }: Tap) => [...waiting].some((other) => isNear(other.click, click));
 
   const hear = (event: MouseEvent | PointerEvent | TouchEvent) => {
     const target = event.target as Element;
     const isClick = event.type === 'click';
-    // A click made by a key has `detail` 0.
+    // A click made by a key has `detail` 0, and belongs to no touch.
     if (isOwnEvent || (isClick && !event.detail)) return;
     if (event.type === 'pointerdown' && (event as PointerEvent).isPrimary) begin(event as PointerEvent);
     const touch = touches.findLast((one) => isOf(one, event));

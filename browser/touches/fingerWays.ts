@@ -1,6 +1,6 @@
 /** Within this many pixels from a finger's start, every gesture has begun or failed. */
 const FIRST_WAY = 24;
-/** In pixels. Small enough that a slanted swipe does not pass the limits of two gestures at once. */
+/** Pixels between synthetic steps: so few that a slanted swipe does not pass the limits of two gestures at once. */
 const STEP = 2;
 /** A finger's speed is measured over this last part of its movement. */
 const SPEED_MS = 50;
@@ -11,7 +11,7 @@ const PLACES_KEPT = 40;
 interface Place {
   x: number;
   y: number;
-  /** In milliseconds, on the clock of the events. */
+  /** In milliseconds, like an event's `timeStamp`. */
   time: number;
 }
 
@@ -36,12 +36,12 @@ export function speedAt(time: number, places: readonly Place[]): { x: number; y:
   return { x: (last.x - first.x) / seconds, y: (last.y - first.y) / seconds };
 }
 
-/** The places between two reports, up to `FIRST_WAY` from the start. */
+/** The steps to insert between two reports of a finger, as long as they are within `FIRST_WAY` from its start. */
 export function* stepsOf(start: Place, from: Place, to: Place): Generator<Place> {
   const steps = Math.hypot(to.x - from.x, to.y - from.y) / STEP;
   for (let step = 1; step < steps; step++) {
     const between = (one: number, other: number) => one + ((other - one) * step) / steps;
-    // All steps have the later time: the finger may have rested until then, as before a row is dragged.
+    // All steps get the later report's time: the finger may have rested until then, as before a row is dragged.
     const place = { x: between(from.x, to.x), y: between(from.y, to.y), time: to.time };
     if (Math.hypot(place.x - start.x, place.y - start.y) > FIRST_WAY) return;
     yield place;
@@ -49,9 +49,9 @@ export function* stepsOf(start: Place, from: Place, to: Place): Generator<Place>
 }
 
 /**
- * A browser reports a finger only once a frame, and not its first pixels. A quick finger, or any on a busy page, would
- * pass the limits of several gestures at once, and lift before two reports tell its speed. So gestures get its first
- * movement in small steps, and with every event its speed, measured from all coalesced events.
+ * A browser reports a finger's movement only once a frame, and leaves out its first pixels. Within one report, a quick
+ * finger could pass the limits of several gestures at once, or lift before its speed is known. So gestures get its
+ * first movement in small steps, and with every event its speed, measured from all coalesced events.
  */
 export function tellWholeWays(): void {
   /** For each finger that is down, by pointer id: where it came down, and its latest places. */

@@ -13,7 +13,10 @@ interface Found {
   facing: string | undefined;
 }
 
-/** Phones number their cameras ("camera2 0, facing back"), the main ones first, but list them in another order. */
+/**
+ * The number by which cameras are sorted. Phones give the main ones the lowest ("camera2 0, facing back"), but list all
+ * in another order.
+ */
 const placeOf = ({ label }: MediaDeviceInfo) => Number(/^camera2? (\d+), facing/.exec(label)?.[1] ?? 0);
 
 /** The main camera of each side. A laptop's only camera faces the user, but serves as the back camera. */
@@ -63,7 +66,10 @@ export function createCameraDevices(permission: MediaPermission) {
   }
   const refresh = () => void read().catch((error) => console.warn('[device] cameras cannot be listed', error));
 
-  /** Begins with the first `find`: listing cameras wakes the browser's camera process, which would slow every start. */
+  /**
+   * Whether changes of the cameras are followed. That begins with the first `find`, since listing cameras wakes the
+   * browser's camera process, which would slow every start.
+   */
   let isWatched = false;
   const watch = () => {
     if (isWatched) return;

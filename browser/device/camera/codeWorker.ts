@@ -16,7 +16,7 @@ function read(picture: VideoFrame | ImageBitmap, fullWidth: number, fullHeight: 
   try {
     postMessage({ code: decodeQR(context.getImageData(0, 0, width, height)) });
   } catch {
-    // No code is in sight.
+    // The picture shows no QR code.
   }
 }
 

@@ -11,9 +11,9 @@ const AUDIO_BITS = 128_000;
 const SLICE_MS = 250;
 /** The length of an MP4 fragment, each of which begins with a key frame. No film can be shorter than one. */
 const PIECE_MS = 500;
-/** Film that may still arrive after a recording was stopped for its size. */
+/** Seconds of film that may still arrive after a recording was stopped because of its size. */
 const UNDERWAY_SECONDS = 2;
-/** On a busy machine the encoder has taken ten seconds to begin, and a film given up before that is lost. */
+/** How long the encoder may take to begin. On a busy machine it has taken ten seconds. */
 const START_PATIENCE_MS = 30_000;
 
 /** How long to wait for the microphone: the browser may ask the user first. */
@@ -32,7 +32,7 @@ interface FilmLimits {
   maxFileSize: number;
 }
 
-/** Null when there is no microphone, or it may not be used: the film goes on without sound. */
+/** Opens the microphone. Null when there is none or it may not be used: the film is then recorded without sound. */
 async function openSound(): Promise<Microphone | null> {
   const opening = openMicrophone();
   try {
@@ -105,7 +105,10 @@ class PageFilmRecorder implements FilmRecorder {
     if (this.hasPieces) this.stopRecorder();
   }
 
-  /** The recorder may have stopped with its camera. If its `stop` event never comes, the film is the data received. */
+  /**
+   * Stops the recorder, which may have stopped already with its camera. If its `stop` event never comes, the film
+   * consists of the data received so far.
+   */
   private stopRecorder(): void {
     if (this.recorder.state !== 'inactive') this.recorder.stop();
     inTime(this.stopped).catch(this.tellStopped);

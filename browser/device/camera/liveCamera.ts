@@ -6,7 +6,7 @@ const WANTED = { width: { ideal: 1920 }, height: { ideal: 1080 }, frameRate: { i
 
 const BUSY_PAUSE_MS = 1000;
 
-/** Missing in the type library. */
+/** These properties are missing in TypeScript's types. */
 export interface CameraCapabilities extends MediaTrackCapabilities {
   focusMode?: string[];
   pointsOfInterest?: unknown;
@@ -105,7 +105,7 @@ export class LiveCamera implements CameraController {
   }
 }
 
-/** The side of an output that the app does not see: the preview hands it the running camera. */
+/** How the preview hands an output, such as the photo output, the running camera. The app does not see this method. */
 export interface CameraPart {
   connect?(camera: LiveCamera | null): void;
 }

@@ -16,7 +16,7 @@ const tryOut = {
   microphone: async () => (await openMicrophone()).stop(),
 };
 
-/** The browser reports the permission a moment later; until then, the status is "not-determined". */
+/** The browser takes a moment to report the permission. Until then, the status is "not-determined". */
 export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermission {
   const changes = new Listeners();
   // Pages from an insecure address have no media devices at all.
@@ -56,7 +56,7 @@ export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermi
         learn('granted');
         return true;
       } catch (error) {
-        // Other failures, such as a missing device, say nothing about what the user wants.
+        // Other failures, such as a missing camera, do not mean that the user has refused.
         if ((error as Error).name === 'NotAllowedError') {
           isOpenQuestion = browserAnswer?.state === 'prompt';
           learn('denied');

@@ -1,7 +1,7 @@
 import { FILES_ROOT, fileCalls, storeFile } from '../files';
 import { onceDone } from '../onceDone';
 
-/** Photos and films stay here until the app moves them. The first one of a run removes what earlier runs left. */
+/** The folder of new photos and films until the app moves them. The first one after a start deletes older ones. */
 const TAKES = `${FILES_ROOT}/Library/Caches/camera`;
 const emptyFolder = onceDone(async () => {
   await fileCalls.fsDeleteFile(TAKES);

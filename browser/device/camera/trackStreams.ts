@@ -1,4 +1,4 @@
-// These turn a camera's video into a stream of frames and back. The type library and some browsers lack them.
+// These classes turn a camera's video into a stream of frames and back. TypeScript's types and some browsers lack them.
 
 interface TrackStreams {
   MediaStreamTrackProcessor?: new (options: {
@@ -12,7 +12,7 @@ interface TrackStreams {
 
 export const { MediaStreamTrackProcessor, MediaStreamTrackGenerator } = globalThis as TrackStreams;
 
-/** For browsers without these streams: a video element outside the page that shows the camera's picture once played. */
+/** For browsers without streams of frames: a video element outside the page, which shows the camera once played. */
 export function unseenVideo(track: MediaStreamTrack): HTMLVideoElement {
   const video = document.createElement('video');
   return Object.assign(video, { muted: true, playsInline: true, srcObject: new MediaStream([track]) });

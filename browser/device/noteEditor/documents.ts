@@ -33,7 +33,7 @@ function toInline(runs: readonly InlineRun[] | undefined): Node[] {
 }
 
 const toNodes = (blocks: readonly NoteBlock[]) => blocks.flatMap((block) => toNode(block) ?? []);
-/** A place without blocks would have nowhere to put the caret. */
+/** A list item without blocks gets an empty paragraph, or the caret would have no place in it. */
 const orParagraph = (content: Node[]) => (content.length ? content : [nodes.paragraph.create()]);
 
 /** Null for a block that would show nothing, such as an empty list. */
@@ -119,7 +119,7 @@ function blockOf(node: Node): NoteBlock {
   }
 }
 
-/** Counts the letters, line ends and files before a position. */
+/** The caret's position as the app counts it: the letters, line ends and files before `position`. */
 export function caretAt(doc: Node, position: number): number {
   let count = 0;
   doc.nodesBetween(0, position, (node, start) => {

@@ -13,7 +13,10 @@ function rebase(steps: Step[], over: Mapping): Step[] {
   return done;
 }
 
-/** Other devices' steps in the paragraph of a composition. They wait for its end, or the keyboard repeats a word. */
+/**
+ * Other devices' changes of the paragraph in which an IME composition is going on. They wait until it has ended, since
+ * the keyboard would otherwise repeat a word.
+ */
 export class HeldSteps {
   private steps: Step[] = [];
 
@@ -25,22 +28,22 @@ export class HeldSteps {
     this.steps.push(step);
   }
 
-  /** Follows a change of the document below the steps. */
+  /** Adapts the held steps to a change that has just been made in the document. */
   rebase(over: Mapping): void {
     if (this.steps.length) this.steps = rebase(this.steps, over);
   }
 
-  /** The document as it will be with the steps. The next reported edit would otherwise undo them. */
+  /** The document with the held steps applied. Edits are reported in this form, or they would undo these steps. */
   appliedTo(document: Node): Node {
     return this.steps.reduce((doc, step) => step.apply(doc).doc ?? doc, document);
   }
 
-  /** Where a position of the present document lies in that one. */
+  /** Converts a position in the present document to one in the document with the held steps applied. */
   map(position: number): number {
     return this.steps.reduce((at, step) => step.getMap().map(at, -1), position);
   }
 
-  /** Hands the steps out; none is held from then on. */
+  /** Returns all held steps and forgets them. */
   take(): Step[] {
     return this.steps.splice(0);
   }

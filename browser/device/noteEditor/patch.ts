@@ -5,11 +5,11 @@ import { pairInOrder, sharedEnds } from '../../../src/notes/align';
 import { textSteps } from './textSteps';
 
 const textOf = (node: Node) => node.textBetween(0, node.content.size, '', '\n');
-/** Added for a new line that contains the word before the caret, so that it is paired with the line being written. */
+/** Added to the likeness of a new line that holds the word before the caret, to pair it with the line being written. */
 const WORD_LIKENESS = 1000;
 const wordBefore = (line: Node, offset: number) => /\S+$/.exec(textOf(line).slice(0, offset))?.[0];
 
-/** How alike two blocks are; 0 if one cannot become the other in place, with the caret and its words. */
+/** How alike an old and a new block are, to pair them. 0 if the old one cannot be turned into the new one. */
 function likeness(was: Node, now: Node): number {
   if (was.type !== now.type && !isLine(was, now)) return 0;
   if (was.isAtom) return was.eq(now) ? 1000 : 0;
@@ -17,7 +17,10 @@ function likeness(was: Node, now: Node): number {
   return Number(was.type === now.type) + start + end;
 }
 
-/** Text without line breaks can become code, and code text. Code stores line breaks in another way. */
+/**
+ * Whether all these are lines that can change between text and code. Text with line breaks cannot, as code stores them
+ * in another way.
+ */
 const isLine = (...nodes: Node[]) => nodes.every((node) => node.isTextblock && !node.textContent.includes('\n'));
 
 /** Gives the node from `place` to `end` the type and attributes of another one, and keeps its content. */
@@ -34,8 +37,8 @@ function typeStep(place: number, end: number, { type, attrs }: Node): Step {
 }
 
 /**
- * Applies the steps that turn `was` into `now`. They go from the end to the start, so that all positions, also `caret`,
- * are positions in `was`. Only what differs is changed: a caret elsewhere stays where it is.
+ * Applies the steps that turn `was` into `now`. They go from the end to the start, so that all positions, and `caret`,
+ * refer to `was`. Only what differs is changed, so a caret elsewhere stays where it is.
  */
 export function patch(apply: (step: Step) => void, was: Node, now: Node, caret: number, start = 0): void {
   const [before, after] = [was.children, now.children];
@@ -80,8 +83,8 @@ export function patch(apply: (step: Step) => void, was: Node, now: Node, caret: 
 }
 
 /**
- * Call after `patch`, with the selection from before it. Text that another device inserted right at the caret is then
- * behind it, so that the next letter joins the word being written.
+ * Call this after `patch`, with the selection from before it. Text that another device has inserted right at the caret
+ * then comes after the caret, so that the next letter joins the word being written.
  */
 export function keepCaret(tr: Transaction, was: Selection): void {
   if (!(was instanceof TextSelection)) return;

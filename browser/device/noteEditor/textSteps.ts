@@ -104,7 +104,7 @@ function changesOf(before: string, after: string, caret: number): Change[] {
   return trimmed.filter(({ from, to, nowFrom, nowTo }) => to > from || nowTo > nowFrom);
 }
 
-/** Steps for the marks of unchanged text, which begins at `from` in the old line and at `nowFrom` in the new one. */
+/** Steps that adapt the marks of unchanged text. It begins at `from` in the old line, at `nowFrom` in the new one. */
 function markSteps(was: Node, now: Node, place: number, from: number, nowFrom: number, length: number): Step[] {
   const steps: Step[] = [];
   if (!length) return steps;
@@ -121,7 +121,7 @@ function markSteps(was: Node, now: Node, place: number, from: number, nowFrom: n
   return steps;
 }
 
-/** Steps from the end to the start. The text of `was` begins at `place`, and `caret` is relative to that. */
+/** The steps that turn line `was`, whose text begins at `place`, into `now`. `caret` is relative to `place`. */
 export function textSteps(was: Node, now: Node, place: number, caret: number): Step[] {
   const steps: Step[] = [];
   let end = was.content.size;

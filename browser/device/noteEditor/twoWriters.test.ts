@@ -23,7 +23,7 @@ class Writer {
     html: string,
   ) {
     this.note = openBody(null, html);
-    // Of two words inserted at one place, the one from the lower client id comes first.
+    // Random, since it decides which of two words inserted at one place comes first: that of the lower client id.
     this.note.ydoc.clientID = random.below(2 ** 32);
     this.state = EditorState.create({ doc: nodeOfBlocks(this.note.doc()) });
   }
@@ -57,7 +57,7 @@ class Writer {
     this.select(this.random.pick(places));
   }
 
-  /** Does anything but write. With `moves`, that may also bring words into another line. */
+  /** Does something other than writing. With `moves`, that may also bring words into another line. */
   act({ moves }: { moves: boolean }) {
     this.goSomewhere();
     const { $head } = this.state.selection;
