@@ -38,7 +38,7 @@ export function DeleteAccountPage() {
     const { code } = failure as { code?: string };
     if (code === 'INVALID_CREDENTIALS') setPasswordError(t('deleteAccount.passwordIncorrect'));
     else if (code === 'CURRENT_PASSWORD_REQUIRED') {
-      // The account was given a password on another device. Once the account is fetched, this page has a field for it.
+      // The account got a password on another device. Once the account is fetched, this page shows a password field.
       await dispatch(fetchAccount());
       setError(t('deleteAccount.passwordRequired'));
     } else if (code === LOCAL_WIPE_FAILED) setError(t('deleteAccount.wipeFailed'));

@@ -134,7 +134,7 @@ function CameraFace({ camera, isActive, onLinkCode, enterManually, cancel }: Cam
   );
 }
 
-/** Scans the QR code that another device shows to be signed in. */
+/** Scans the QR code that another device shows. The user can then let that device sign in to this account. */
 export function DeviceLinkEntryScreen() {
   const navigation = useNavigation<NavigationProp<RootRoutes>>();
   const { status, isAsking } = useAskedCameraPermission(warn);

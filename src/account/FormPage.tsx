@@ -7,7 +7,7 @@ import { hapticImpact } from '../ui/haptics';
 import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useTheme } from '../ui/useTheme';
 
-// The components that the sign-in and sign-up forms share. Those that all forms use are in `ui/formParts`.
+// Components shared by the sign-in and sign-up forms. Those that all forms use are in `ui/formParts`.
 
 interface FormPageProps extends Pick<KeyboardAvoidingScreenProps, 'bottomOffset' | 'children'> {
   title: string;

@@ -176,7 +176,7 @@ const styles = StyleSheet.create({
   },
   input: { ...userText(17), flex: 1, minWidth: 0, height: '100%', paddingLeft: 16, ...NO_OUTLINE },
   badge: { pointerEvents: 'none' },
-  /** Takes the hidden check mark out of the layout, so that it needs no room. It fades in beside the eye button. */
+  /** Places the hidden check mark beside the eye button without narrowing the text field. */
   away: { position: 'absolute', right: 46 },
   line: { minHeight: 18, marginTop: 4, paddingHorizontal: 4 },
   lineText: sans(13),

@@ -19,7 +19,7 @@ import { FONTS, MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { useSheetKeyboard } from '../ui/useSheetKeyboard';
 import { useTheme } from '../ui/useTheme';
 
-// The components that the pages for setting or changing a password share.
+// Components shared by the pages for setting and changing a password.
 
 /** The room kept between a field and the footer, for two lines of error text. */
 const FIELD_CLEARANCE = 44;

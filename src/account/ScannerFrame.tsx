@@ -5,7 +5,7 @@ import { useTheme } from '../ui/useTheme';
 const DIM = 'rgba(0, 0, 0, 0.55)';
 const SIDE = 260;
 const RADIUS = 28;
-/** How far the clear square for the QR code lies above the middle of the screen. The hint and a button are below it. */
+/** How far the clear square for the QR code lies above the screen's middle, to leave room for the hint and a button. */
 const LIFT = 90;
 const MARK_LENGTH = 34;
 const MARK_WIDTH = 3;

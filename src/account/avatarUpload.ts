@@ -19,7 +19,7 @@ export interface PreparedAvatar {
 /** Always the same file, so that each new picture overwrites the last. */
 const stagingPath = () => joinPath(getAttachmentsRoot(), 'avatar-staging.jpg');
 
-/** The size to scale a photo to, and the edges of the square in its middle. A small photo is not enlarged. */
+/** The size to scale a photo to, and the edges of the square to cut from its middle. A small photo is not enlarged. */
 export function avatarCut(photo: { width: number; height: number }): { width: number; height: number } & PictureEdges {
   const scale = Math.min(1, AVATAR_EDGE / Math.min(photo.width, photo.height));
   const width = Math.round(photo.width * scale);
@@ -57,7 +57,7 @@ export async function pickAndPrepareAvatar(): Promise<PreparedAvatar | null> {
   try {
     return await prepareAvatarFromPath(path);
   } finally {
-    // Deletes the app's copy of the picked photo. If this fails, the first pick after the next start deletes the copy.
+    // Deletes the app's copy of the photo. If this fails, it is deleted when a file is picked after the next start.
     void device()
       .utils.fsDeleteFile(path)
       .catch(() => {});

@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { ApiError } from '../sync/apiError';
 
-/** Stands for the email address in the translated text, which is then split there. No translation contains it. */
+/** Stands in for the email address, to find where to split the translated text. No translation contains this mark. */
 const EMAIL_MARK = '\u2063@\u2063';
 
 export function bodyAround(t: TFunction): { before: string; after: string } {

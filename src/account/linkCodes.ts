@@ -1,6 +1,6 @@
 // The code by which another device's sign-in is approved. It is scanned, typed or part of a link, so it is not trusted.
 
-/** A real link is far shorter, but a QR code can hold thousands of characters. */
+/** Longer texts are refused. A QR code can hold thousands of characters, but a real link is far shorter. */
 const LONGEST_LINK = 500;
 const SCHEME = 'tolvo://';
 const CODE_LENGTH = 8;

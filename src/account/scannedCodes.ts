@@ -5,7 +5,7 @@ const textOf = ({ rawValue, displayValue }: ScannedCode) => rawValue || displayV
 
 export interface Scan {
   linkCode: string | null;
-  /** The text of the first code when none is a Tolvo link; otherwise empty. */
+  /** The text of the first code if the camera sees codes, but no Tolvo link. Otherwise empty. */
   foreign: string;
 }
 

@@ -65,7 +65,7 @@ export function dropFeedbackImages(uris: string[]): void {
   for (const uri of uris)
     device()
       .utils.fsDeleteFile(posixPath(uri))
-      // If this fails, the first pick after the next start of the app deletes the file.
+      // If this fails, the file is deleted when the user first picks a file after the next start of the app.
       .catch(() => {});
 }
 

@@ -39,7 +39,7 @@ const signedInAs = (email: string | null | undefined) => `Signed in as ${email ?
 const keptMessage = (email: string | null | undefined) =>
   `${signedInAs(email)}\n\nThis phone’s tasks and lists haven’t all reached your account. They stay on this phone, also for whoever signs in next.`;
 
-/** Says what would be lost if the last sync fails. `changes` is null when they could not be counted. */
+/** Says what would be lost if the sync before the sign-out fails. `changes` is null if counting them failed. */
 export function signOutMessage(
   email: string | null | undefined,
   changes: number | null,

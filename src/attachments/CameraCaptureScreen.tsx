@@ -10,7 +10,7 @@ import { CameraVisit } from './cameraVisit';
 const isSameBox = (a: CameraBox, b: CameraBox) =>
   a.width === b.width && a.height === b.height && a.top === b.top && a.bottom === b.bottom;
 
-/** Null until the window's size is known, so that the camera is set up only once, for the final size. */
+/** The camera screen's size and insets. Null until the size is known, so that the camera is set up only once. */
 function useBox(): CameraBox | null {
   const { width, height } = useSafeAreaFrame();
   const { top, bottom } = useSafeAreaInsets();

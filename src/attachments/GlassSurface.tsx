@@ -4,7 +4,7 @@ import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { device } from '../platform/device';
 import { useFollowing } from './useFollowing';
 
-/** Switches the system's own glass effect on for these controls. Stays off where that is slow or looks out of place. */
+/** Whether these controls use the system's glass effect. Off in this build, so they get a plain background. */
 const HAS_GLASS: boolean = false;
 
 interface GlassSurfaceProps extends ViewProps {

@@ -46,7 +46,7 @@ const LensDisc = memo(function LensDisc({ index, label, spoken, selected, ink, o
   );
 });
 
-/** Moves the highlight from disc to disc with a spring. With reduced motion it fades in at the new disc instead. */
+/** Moves the highlight to the selected zoom stop with a spring, or fades it in there when motion is reduced. */
 function useHighlight(index: number) {
   const reducesMotion = useReduceMotion();
   const highlightX = useSharedValue(lensDiscX(index));
@@ -103,7 +103,7 @@ function ZoomDiscs(props: LensPillProps) {
 export const LensPill = memo(function LensPill(props: LensPillProps) {
   const { controller, lens } = props;
   const [camera, setCamera] = useState({ controller, mainIndex: lens.mainIndex, run: 0 });
-  // A restarted camera is back at 1×. The new key resets the discs to that as well.
+  // A restarted camera is back at 1×. The new key mounts the discs anew, so that they show 1× as well.
   if (camera.controller !== controller || camera.mainIndex !== lens.mainIndex) {
     setCamera({ controller, mainIndex: lens.mainIndex, run: camera.run + 1 });
   }

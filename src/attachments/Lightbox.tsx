@@ -33,7 +33,7 @@ import { VideoPage } from './VideoPage';
 
 /** After this time the opening animation starts even if its picture has not loaded. */
 const HERO_WAIT_MS = 120;
-/** This long after the opening animation the pages show even if the first one has not been drawn. */
+/** If the first page is still not drawn this long after the opening animation, the pages are shown anyway. */
 const PAGER_WAIT_MS = 1000;
 const MOVED = { willChange: 'transform' } as ViewStyle;
 

@@ -23,11 +23,11 @@ interface ModeWordsProps<Key extends string> {
   width: number;
   modes: readonly [Mode<Key>, Mode<Key>];
   selected: Key;
-  /** 0 at the first mode, 1 at the second; slightly beyond while a swipe pulls past an end. */
+  /** 0 at the first mode, 1 at the second. Slightly beyond while a swipe pulls past the first or last word. */
   modeSV: SharedValue<number>;
   /** Receives the distance between the centres of the two words. */
   spanSV: SharedValue<number>;
-  /** Each hides the words at 1: `hiddenSV` during a recording, `fadeSV` when reduced motion replaces the slide. */
+  /** Each hides the words at 1: `hiddenSV` during a recording, `fadeSV` while the mode changes with reduced motion. */
   hiddenSV: SharedValue<number>;
   fadeSV: SharedValue<number>;
   hidden: boolean;
@@ -45,7 +45,7 @@ interface WordProps {
   unlit: object;
 }
 
-/** One mode's word. A bright copy over it fades in as `modeSV` approaches the mode. */
+/** The word for a camera mode. A bright copy of the word fades in on top as `modeSV` approaches that mode. */
 function Word({ label, index, modeSV, inkOn, unlit }: WordProps) {
   const lit = useAnimatedStyle(() => {
     const share = clamp01(modeSV.get());

@@ -15,7 +15,7 @@ import { useFollowing } from './useFollowing';
 import { takeProgress, takeTimerText, type VideoLimits } from './videoLimits';
 
 const TAKE_READ_MS = 250;
-/** Moves the progress ring evenly to each reading of the recorder, and arrives when the next reading is due. */
+/** Moves the progress ring evenly to its next value, which it reaches when the recorder is read again. */
 const RING_STEP = { duration: TAKE_READ_MS, easing: Easing.linear, reduceMotion: ReduceMotion.Never };
 
 interface Reading {
@@ -62,7 +62,7 @@ function useTakeSeconds({ recorder, limits, ringSV, shown, stopReason }: Timed):
 }
 
 interface TakeTimerProps {
-  /** Set while the recording actually runs. */
+  /** The running recorder; null before the recording has begun and after it has ended. */
   recorder: FilmRecorder | null;
   limits: Limits;
   ringSV: SharedValue<number>;

@@ -180,7 +180,7 @@ export function VideoControls(props: VideoControlsProps) {
 
 const STEP_KEYS: Record<string, number> = { ArrowRight: SCRUB_STEP_MS, ArrowLeft: -SCRUB_STEP_MS };
 
-/** Arrow keys move the position, as on any slider. */
+/** Arrow keys move the video's position, as on any slider. */
 const stepKeys = (step: (by: number) => void) =>
   ({
     tabIndex: 0,

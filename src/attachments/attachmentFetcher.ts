@@ -10,7 +10,7 @@ import { getDownloadUrls, isAttachmentDeleted, listRemoteAttachments, type Remot
 import { insertAttachment, selectAttachmentsForTask, setAttachmentUploadFields } from './attachmentsSlice';
 import { removeFromPhone } from './removeFromPhone';
 
-// Brings what other devices attached into the database and the store, and gets download URLs for the files.
+// Copies attachments from other devices into the database and the store, and fetches download URLs for their files.
 
 const TAG = '[AttachmentFetcher]';
 /** How long to use a URL that comes without an expiry time. */
@@ -174,13 +174,14 @@ async function reflect(taskId: string, rowId: string, listed: RemoteAttachment):
   store.dispatch(setAttachmentUploadFields({ taskId, id: rowId, fields }));
 }
 
-/** Asks the service about this one file: a listing can lack it for other reasons, such as a half-restored backup. */
+/** Asks the service about the file itself. A half-restored backup can make a listing lack files that nobody deleted. */
 const isDeletedElsewhere = ({ taskId, remoteUrl }: Attachment): Promise<boolean> =>
   getDownloadUrls(taskId, remoteUrl!).then(() => false, isAttachmentDeleted);
 
 async function takeListing(taskId: string): Promise<void> {
   const own = memory;
-  // Read before the request. Otherwise an upload confirmed in between would be missing from the answer, as if deleted.
+  // `shared` is loaded before the listing. Otherwise an upload confirmed during the request would be in `shared` but
+  // not in the listing, and would look like a deleted file.
   const shared = await loadSharedAttachments(taskId);
   const listed = await listRemoteAttachments(taskId);
   for (const [sortOrder, attachment] of listed.entries()) {

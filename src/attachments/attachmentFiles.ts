@@ -54,7 +54,7 @@ export async function ensureAttachmentDirs(): Promise<void> {
   for (const dir of [getPhotosDir(), getThumbsDir(), getOriginThumbsDir(), getPendingDir()]) await fsMkdirp(dir);
 }
 
-/** Deletes every attachment file on this phone. Call it after the rows are gone. */
+/** Deletes every attachment file on this phone. Call it after the database rows have been deleted. */
 export async function deleteAllAttachmentFiles(): Promise<void> {
   await device().utils.fsDeleteFile(getPhotosDir());
   await ensureAttachmentDirs();

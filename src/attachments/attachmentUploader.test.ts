@@ -94,8 +94,8 @@ const soon = (id: string, fields: object) =>
   vi.waitFor(async () => expect(await getAttachmentById(id)).toMatchObject(fields));
 const shown = () => selectAttachmentsForTask(app.getState(), taskId);
 /**
- * The attachments that the service has stored, read from the account export: it keeps the file types that the app
- * announced. In a listing the test's files would not be pictures.
+ * The attachments that the service has stored. They are read from the account export, which has the file types that the
+ * app announced. A listing would not call the test's files pictures, as they contain only text.
  */
 const stored = async () => {
   const { data } = await (await TestDevice.signIn(service.port, name)).call('GET', '/account/export');

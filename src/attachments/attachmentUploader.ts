@@ -49,7 +49,7 @@ import {
 // and every new status is written to the row first and to the store after it.
 
 const TAG = '[AttachmentUploader]';
-/** Waits between attempts to confirm an upload while its new task is still being pushed to the service. */
+/** Delays between attempts to confirm an upload while its new task is still being pushed to the service. */
 const CONFIRM_AGAIN_MS = [200, 400, 800, 1600, 2500, 4000];
 
 interface Entry {
@@ -124,7 +124,7 @@ async function mayUpload(): Promise<boolean> {
   return false;
 }
 
-// One attempt
+// One upload attempt
 
 interface StatusChange {
   uploadedAt?: string;
@@ -186,8 +186,8 @@ async function thumbNameFor({ id, kind, fileName, originThumbName }: Attachment)
 }
 
 /**
- * Deletes what an interrupted upload has left at the service. Throws if that may still be there: the service may have
- * kept the file, and the next upload would appear beside it as a duplicate.
+ * Deletes the file that an interrupted upload may have left at the service. Throws if the file may still be there: the
+ * next upload would then appear beside it as a duplicate.
  */
 async function dropPresigned({ taskId }: Attachment, remoteId: string): Promise<void> {
   try {
@@ -245,7 +245,7 @@ async function isRoomOnItsWay({ taskId }: Attachment): Promise<boolean> {
 
 async function retryClassOf(error: unknown, row: Attachment): Promise<'offline' | 'later' | null> {
   if (isMaxAttachmentsReached(error) && (await isRoomOnItsWay(row))) return 'offline';
-  // A failed token refresh or an unreachable service says nothing about the file itself.
+  // After a failed token refresh, or if the service was not reached, the upload is retried: the file is not at fault.
   const kind = isTokenRefreshFailure(error) || isUnreached(error) ? 'offline' : uploadRetryFor(error);
   if (kind !== 'offline' || !row.fileName) return kind;
   return (await device().utils.fsExists(photoPath(row.fileName))) ? kind : null;
@@ -257,7 +257,7 @@ async function settleFailure(
   { row, waits, grant, quiet }: { row: Attachment; waits: number; grant: UploadGrant | null; quiet: boolean },
 ): Promise<void> {
   if ((error as Error | null)?.name === 'AbortError') {
-    // The service may have created the attachment just before the upload was aborted, so the deletion is sent too.
+    // A delete has aborted the upload. The service may already have the attachment, so the delete is sent to it.
     void sendDeletions();
     return;
   }
@@ -286,7 +286,7 @@ async function settleFailure(
   throw error;
 }
 
-/** Resolves to the task's id if its file has reached the service, and to null otherwise. */
+/** Uploads one attachment. Resolves to the id of its task if the file has reached the service, otherwise to null. */
 async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<string | null> {
   const waits = dropRetry(id)?.waits ?? 0;
   const row = await getAttachmentById(id);
@@ -313,7 +313,7 @@ async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<st
   }
 }
 
-// Trying again
+// Retries
 
 function dropRetry(id: string): Retry | undefined {
   const retry = retries.get(id);

@@ -8,8 +8,8 @@ import { type AttachmentRecord, attachmentSlice, placeholderOf } from './attachm
 import { enqueue } from './attachmentUploader';
 
 /**
- * Deletes a finished file whose attachment is no longer in the store. Usually the user deleted it while the file was
- * being prepared, and can no longer undo that. If its database row is not deleted, the file is still wanted.
+ * Deletes a finished file whose attachment is no longer in the store. Usually the user deleted the attachment while its
+ * file was being prepared. If the database row is not marked as deleted, the file is still needed.
  */
 async function dropDeleted(record: AttachmentRecord): Promise<void> {
   const row = await getAttachmentById(record.id);

@@ -40,7 +40,7 @@ function take(lists: Lists, ownerId: string, id: string): AttachmentRecord | und
 
 const findIn = (lists: Lists, ownerId: string, id: string) => lists[ownerId]?.find((record) => record.id === id);
 
-/** Finds the placeholder of a finished file in a draft's list or a task's. Undefined when it was deleted. */
+/** Finds the placeholder that a finished file replaces, in a draft's or a task's list. Undefined if it was deleted. */
 export function placeholderOf(state: AttachmentsState, { id, taskId }: Attachment) {
   const inDraft = findIn(state.draftByDraftId, taskId, id);
   const record = inDraft ?? findIn(state.byTaskId, taskId, id);

@@ -3,7 +3,7 @@ import { baseUrl, ensureFreshAccessToken } from '../sync/apiClient';
 import { AuthManager } from '../sync/authManager';
 import { FileCache } from './fileCache';
 
-// The service asks for an access token for its avatars, so each is downloaded once and drawn from its local file.
+// The service sends its avatars only with an access token, so each is downloaded once and drawn from its local file.
 
 /** 25 MiB. */
 const BUDGET_BYTES = 26_214_400;

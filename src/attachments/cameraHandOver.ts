@@ -12,7 +12,7 @@ import { finishCapture, finishVideo, stageCapture, stageVideo } from './taskAtta
 
 const TAG = '[CameraCaptureScreen]';
 
-/** A shot as a note receives it. Its files then belong to the note's code, which has to delete them after use. */
+/** A photo or video as a note receives it. The note's code then owns its files, and must delete them after use. */
 export interface CapturedItem extends Pick<CameraShot, 'takeId'> {
   kind: CameraShot['kind'];
   path: string;
@@ -24,7 +24,7 @@ export interface CapturedItem extends Pick<CameraShot, 'takeId'> {
 }
 
 interface TaskTarget {
-  /** A draft keeps its id when it becomes a task. */
+  /** A draft may have become a task by the time the photos and videos are added. Its id stays the same. */
   kind: 'task' | 'draft';
   id: string;
 }
@@ -43,7 +43,7 @@ const tellNotSaved = (error?: unknown) => {
   if (!tellIfAwaitsRoom(error)) toast.error(i18n.t('camera.commitFailed'));
 };
 
-/** Adds placeholders to the task while the camera is still open. The slow work follows once it has closed. */
+/** Adds placeholders to the task while the camera is still open. The files are processed after it has closed. */
 async function addToTask(shots: readonly ReadyShot[], { kind, id }: TaskTarget, leave: () => void): Promise<void> {
   const store = getStore();
   if (!store) return;

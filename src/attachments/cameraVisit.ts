@@ -49,8 +49,8 @@ function discardWords(shots: readonly CameraShot[]) {
 }
 
 /**
- * The photos and videos of one visit to the camera. The visit owns them until they are added or discarded, and deletes
- * files that arrive later. Without a running camera, `output` is null and the shutter does nothing.
+ * The photos and videos of one visit to the camera. The visit owns their files until they are added or discarded, and
+ * deletes files that arrive after that. While no camera is running, `output` is null and the shutter does nothing.
  */
 export class CameraVisit {
   private current: VisitState = { shots: [], take: null, stopReason: null, isAdding: false };
@@ -212,7 +212,7 @@ export class CameraVisit {
     }
   }
 
-  /** Puts the video into the tray at once. Its file follows, which can take a while. */
+  /** Stops the recording and puts the video into the tray at once. Saving its file can take a while longer. */
   readonly stopTake = (): void => {
     const { take } = this;
     if (!take || take.stopAsked) return;
@@ -224,7 +224,7 @@ export class CameraVisit {
 
   private stopRecorder(recorder: FilmRecorder): void {
     recorder.stop().catch(() => {
-      // The recorder reports its end through its callbacks, even when this call fails.
+      // Even when this call fails, the recorder reports the end of the recording through its callbacks.
     });
   }
 
@@ -255,7 +255,7 @@ export class CameraVisit {
     take.done();
   }
 
-  /** Keeps what was recorded before the error as a video. */
+  /** Saves the part of the video that was recorded before the error. */
   private async onTakeFailed(take: CameraTake, error: unknown): Promise<void> {
     if (take.isOver) return;
     take.isOver = true;

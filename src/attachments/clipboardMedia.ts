@@ -44,7 +44,7 @@ export async function becomesPhoto({ path, mimeType, isImage }: ClipboardMediaIt
   }
 }
 
-/** Copies the media on the clipboard; empty when there are none. Rejects when copying fails, as on a full phone. */
+/** Copies the media on the clipboard and resolves to the copies. Rejects when copying fails, as on a full phone. */
 export async function readClipboardMedia(): Promise<ClipboardMediaItem[]> {
   await ensureAttachmentDirs();
   const answer = await device().utils.readClipboardMedia(getPendingDir());

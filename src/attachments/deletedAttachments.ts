@@ -43,18 +43,18 @@ export function keepFilesOf(taskIds: readonly string[]): () => void {
   for (const id of taskIds) undoable.add(id);
   return () => {
     for (const id of taskIds) undoable.delete(id);
-    // Waits for an idle moment: the clean-up looks at every file, and an undo may just be showing tasks again.
+    // The clean-up is slow, as it checks every file. So it waits until nothing moves, for example after an undo.
     whenStill(() => void settleDeletedTasks(), { within: SETTLE_WITHIN_MS });
   };
 }
 
-/** Files of deleted tasks are kept for 30 days, as at the service: a phone that was offline may bring a task back. */
+/** Like the service, phones keep files of deleted tasks for 30 days: a phone that was offline may bring a task back. */
 const KEPT_FOR_MS = 30 * 86_400_000;
 
 /**
- * Removes the files of deleted tasks from this phone. They stay until the service has accepted the delete, or, if the
- * task was deleted on another phone, until the next start. Files that only this phone has stay for `KEPT_FOR_MS`, as
- * another phone may bring the task back. Without an account no phone can, so they go at once.
+ * Removes the files of deleted tasks from this phone once the service has accepted the delete. If the task was deleted
+ * on another phone, they are removed at the next start. Files that only this phone has are kept for `KEPT_FOR_MS`, as
+ * another phone may bring the task back. Without an account that cannot happen, so they are removed at once.
  */
 async function settle(isStart: boolean): Promise<void> {
   const left = await loadAttachmentsOfDeletedTasks();
@@ -72,7 +72,7 @@ async function settle(isStart: boolean): Promise<void> {
   }
 }
 
-/** Removes the files of deleted tasks that are due by now. Never fails. */
+/** Removes the files of deleted tasks that need not be kept any longer. Never fails. */
 export async function settleDeletedTasks({ isStart = false } = {}): Promise<void> {
   await settle(isStart).catch((error) => console.warn('[attachments] files of deleted tasks not removed', error));
 }
@@ -84,7 +84,7 @@ export function followSync(): void {
   void settleDeletedTasks().then(sendDeletions);
 }
 
-/** Call before a sign-out: makes every deletion final, and sends them to the service as far as they get through. */
+/** Call before a sign-out. Makes every deletion final and tries to send them all to the service. */
 export async function finishDeletions(): Promise<void> {
   undoable.clear();
   for (const id of Object.keys(getState().attachments.held)) await deleteForGood(id);

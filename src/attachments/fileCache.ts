@@ -19,7 +19,7 @@ const isKey = (key: string) => !!key && !/[/\\]/.test(key) && key !== '.' && key
 /** Writes a file to `path`. Resolves to whether it is complete. */
 export type WriteFile = (path: string) => Promise<boolean>;
 
-/** A folder of files that can be fetched again. They are found by key, and the oldest are deleted above the budget. */
+/** A folder of files that can be fetched again. Files are found by key. Above the budget, the oldest are deleted. */
 export class FileCache {
   #memory = newMemory();
   #isEvicting = false;

@@ -33,7 +33,7 @@ async function handToAnyApp(uri: string, title: string): Promise<void> {
 }
 
 export interface FileToOpen {
-  /** The copy's file name, which is also the title in the viewer. */
+  /** File name under which the other app gets the file. The viewer shows it as the title. */
   name: string;
   mimeType: string | null;
   /** Resolves to the path of a readable file, or to null after telling the user why there is none. */

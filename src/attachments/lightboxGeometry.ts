@@ -7,11 +7,11 @@ export const DRAG_ACTIVATION = 10;
 /** A dragged picture shrinks until it has moved down by this share of the window's height. */
 const DRAG_SHRINK_TRAVEL = 0.5;
 const DRAG_MIN_SCALE = 0.75;
-/** Dragging the picture down by half of this share of the window's height closes the lightbox. */
+/** A share of the window's height. A drag down by half of that closes the lightbox (see `dismissThreshold`). */
 const DISMISS_TRAVEL = 1 / 3;
 /** A released picture's position is predicted this many seconds ahead to decide whether the lightbox closes. */
 export const DISMISS_PROJECTION_S = 0.2;
-/** A downward throw faster than this, in points a second, closes the lightbox from anywhere. */
+/** A downward throw faster than this, in points a second, closes the lightbox however short the drag was. */
 const DISMISS_VELOCITY = 800;
 /** The buttons begin to fade in after this share of the opening animation. */
 const CHROME_FADE_START = 0.8;
@@ -118,7 +118,7 @@ export function heroTransforms(from: Box, to: Frame, p: number): HeroTransform {
   };
 }
 
-/** Moves the box with its thumbnail, which has scrolled by `dy` since it was measured. */
+/** Moves a thumbnail's box by `dy`, the distance that the thumbnail has scrolled since the box was measured. */
 export function movedBox(box: Box | null, dy: number): Box | null {
   'worklet';
   return box && dy ? { ...box, y: box.y + dy } : box;
@@ -163,7 +163,10 @@ export function shouldDismiss(dy: number, vy: number, windowHeight: number): boo
   return dy + vy * DISMISS_PROJECTION_S > dismissThreshold(windowHeight) || vy > DISMISS_VELOCITY;
 }
 
-/** The anchor is the grabbed point, from the picture's centre. It stays under the finger while the picture shrinks. */
+/**
+ * The anchor is the point where the finger grabbed the picture, relative to the picture's centre. That point stays
+ * under the finger while the picture shrinks.
+ */
 export function dragPose(dx: number, dy: number, anchorX: number, anchorY: number, windowHeight: number): DragPose {
   'worklet';
   const travel = clamp01(dy / (windowHeight * DRAG_SHRINK_TRAVEL));
@@ -202,7 +205,10 @@ export function withDrag(transform: HeroTransform, pose: DragPose | null): HeroT
   };
 }
 
-/** The thrown picture's speed towards its thumbnail, in progress a second. Never above 0: closing runs from 1 to 0. */
+/**
+ * The speed at which the closing animation begins after a throw, in progress per second. It is never above 0, since
+ * closing takes the progress from 1 down to 0.
+ */
 export function closeVelocity(
   from: Box | null,
   to: Frame,

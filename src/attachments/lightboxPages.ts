@@ -13,7 +13,7 @@ interface FilePage {
   height?: number;
 }
 
-/** One page of the lightbox, which only passes `attachment` back to its host. */
+/** One page of the lightbox. The lightbox does not use `attachment`: it is for the host, which gets the page back. */
 export type LightboxPage = (MediaPage | FilePage) & { attachment?: AttachmentRecord };
 
 /** Without a `taskId` the attachment belongs to a draft, and nothing of it can be fetched from the service. */

@@ -2,7 +2,7 @@ import { ReduceMotion } from 'react-native-reanimated';
 import { rubberBand as bandTravel } from '../lib/rubberBand';
 import { SPRING_SETTLE } from '../ui/motion';
 
-// The camera's mode is a position from 0 (photo) to 1 (video). A swipe past either end stretches it a little beyond.
+// The camera's mode is a position from 0 (photo) to 1 (video). A swipe past either end moves it a little beyond 0 or 1.
 
 /** A swipe starts after this many points sideways. A touch that first moves as far up or down is no swipe. */
 export const MODE_SWIPE_SLOP = 12;
@@ -12,7 +12,7 @@ const MODE_PROJECTION_S = 0.2;
 export const MODE_HALF_FADE = { duration: 75, reduceMotion: ReduceMotion.Never };
 export const MODE_SPRING = { ...SPRING_SETTLE, overshootClamping: true };
 
-/** How far the words move past an end when the finger is `over` points past it. */
+/** How far the words for the modes move when the finger pulls them `over` points past the first or last mode. */
 function rubberBand(over: number, dimension: number): number {
   'worklet';
   return dimension > 0 && over > 0 ? bandTravel(over, dimension) : 0;

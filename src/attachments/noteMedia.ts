@@ -28,7 +28,7 @@ import { VIDEO_MIME, videoFileName } from './videoLimits';
 import { makeVideoPoster, NO_POSTER } from './videoPoster';
 
 // Turns photos, videos and files for a note into stored files. The note editor puts them into the note's document and
-// uploads them: they have no row in the attachments table. A commit that fails removes what it has written.
+// uploads them: they have no row in the attachments table. If storing fails, the files written so far are removed.
 
 export interface NoteMediaFile {
   /** The id by which the note's document refers to the file. */
@@ -114,7 +114,7 @@ export interface CapturedNoteVideo {
   recordedAt?: number | null;
 }
 
-/** Keeps the poster that the camera has made, or makes one, which also reads the video's size and length. */
+/** Uses the poster that the camera has made. If there is none, makes one and also reads the video's size and length. */
 async function posterFor(id: string, take: CapturedNoteVideo) {
   const { posterPath, durationMs = null, width = null, height = null } = take;
   const { fsMoveFile, fsDeleteFile } = device().utils;
@@ -166,7 +166,7 @@ export interface CopiedFile {
   recordedAt?: number | null;
 }
 
-/** Commits a copy of a file that has to stay where it is. */
+/** Stores a copy of a file for a note. The original stays where it is. */
 export async function commitNoteCopy(file: CopiedFile, own?: MintedNoteId): Promise<NoteMediaFile> {
   const { path, kind, originalName, mimeType, recordedAt } = file;
   const { fsCopyFile, fsExists, fsDeleteFile } = device().utils;
@@ -180,7 +180,7 @@ export async function commitNoteCopy(file: CopiedFile, own?: MintedNoteId): Prom
     if (kind === 'image') return await commitNoteImageCapture({ capturedPath: copy }, own);
     if (kind === 'video') return await commitNoteVideo({ capturedPath: copy, recordedAt }, own);
     const media = await commitNoteFile({ srcPath: copy, originalName, mimeType }, own);
-    // Lets the file open here without a download. A failure loses nothing, as the file itself is stored already.
+    // Lets the file open on this phone without a download. If this fails, nothing is lost: the file itself is stored.
     seedCacheFromLocalFile(media.id, media.photoFile, extractExtension(media.fileName)).catch(() => {});
     return media;
   } catch (error) {
@@ -194,7 +194,7 @@ export async function pickAndCommitNoteGalleryImage(): Promise<NoteMediaFile | n
   return photo && commitNoteMedium(photo);
 }
 
-/** Commits a picked or pasted file. Only a photo gets a `thumbFile`. */
+/** Stores a picked or pasted file for a note. Only a photo gets a `thumbFile`. */
 export async function commitNoteMedium(medium: ClipboardMediaItem): Promise<NoteMediaFile> {
   const { path, originalName, mimeType, sizeBytes } = medium;
   if (!(await becomesPhoto(medium))) return commitNoteFile({ srcPath: path, originalName, mimeType });

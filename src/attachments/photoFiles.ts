@@ -42,7 +42,7 @@ export async function using<T>(
   }
 }
 
-/** Makes a square thumbnail of the picture's middle. Without `enlarge`, a picture smaller than that keeps its size. */
+/** Makes a square thumbnail of the picture's middle. Without `enlarge`, a smaller picture is not scaled up. */
 export async function makeSquareThumb(picture: LoadedPicture, id: string, { enlarge = true } = {}): Promise<string> {
   const { width, height } = picture;
   const side = Math.min(width, height);

@@ -2,7 +2,8 @@ import type { Dimensions } from './mediaFacts';
 
 // A picture takes memory for its pixels, not for its bytes: a file of 35 bytes can fill a phone's memory (a
 // decompression bomb). So only formats are drawn whose size can be read here, though browsers know many more. The app
-// itself must not import this module: the service worker does, and its script must be a single file.
+// itself must not import this module: the build would then move it out of the service worker's script, which must be a
+// single file.
 
 /** A picture's type, and its size in pixels. */
 export interface Picture extends Dimensions {
@@ -16,7 +17,7 @@ export const longerSide = ({ width, height }: Dimensions): number => Math.max(wi
 
 export const isDrawable = ({ width, height }: Dimensions): boolean => width * height <= DRAWN_PIXELS_MAX;
 
-/** How much of a file to read for its size, which in photos comes after the metadata (EXIF). */
+/** How many bytes of a file to read to find the picture's size. In photos the size comes after the metadata (EXIF). */
 export const PICTURE_HEAD_BYTES = 256 * 1024;
 /** A shorter file is no picture. PNG and WebP files state the picture's size within these bytes. */
 const LEAST_BYTES = 30;

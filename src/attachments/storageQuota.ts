@@ -12,7 +12,7 @@ const toTenths = (value: number) => Math.round(value * 10) / 10;
 function formatStorageBytes(bytes: unknown): string {
   let value = typeof bytes === 'number' && Number.isFinite(bytes) ? Math.max(0, bytes) : 0;
   let unit = 0;
-  // Rounded first, so that nobody reads "1024 KB".
+  // The value is rounded before it is compared. Otherwise 1023.96 KB would be shown as "1024 KB".
   while (toTenths(value) >= 1024 && unit < UNITS.length - 1) {
     value /= 1024;
     unit++;

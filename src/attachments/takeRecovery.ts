@@ -13,8 +13,8 @@ import { deriveNoteAttachmentId } from './noteMediaMeta';
 import { isFromThisRun, noteOwnAttachment } from './ownRun';
 
 /**
- * The id of the task or draft that gets the photos and videos taken for draft `id`. If there is none any more, starts
- * the draft anew: a draft without text is never stored.
+ * The id of the task or draft that gets the photos and videos taken for draft `id`. If there is no such task or draft,
+ * starts a new draft for them: drafts without text are not stored, so the old one was lost when the app ended.
  */
 function draftFor(id: string): string {
   const store = getStore();
@@ -35,20 +35,20 @@ function targetOf({ kind, id }: KeptTake['target']): CameraTarget {
   return { kind, id: kind === 'draft' ? draftFor(id) : id };
 }
 
-/** Null when the file is gone, or already attached: then the app ended before it could delete the stored record. */
+/** Null if the file is gone or already attached. Then the app had ended before it could delete the stored record. */
 async function shotOf(take: KeptTake): Promise<ReadyShot | null> {
   const { id, kind, target, takenAt } = take;
   const path = takePath(take);
   const { fsExists, fsMoveFile } = device().utils;
   const isThere =
     (await fsExists(path)) ||
-    // If the app ended while the video was being added to a note, its file is moved back.
+    // If the app ended while the video was being added to a note, its file is moved back to where it was first stored.
     (target.kind === 'note' && (await fsMoveFile(videoFinalPath(deriveNoteAttachmentId(id)), path)));
   if (!isThere || (await getAttachmentById(id))) return null;
   return { id, takeId: id, kind, path, pending: false, width: null, height: null, recordedAt: takenAt };
 }
 
-/** Adds photos and videos that an earlier run of the app has stored to the tasks and notes they were taken for. */
+/** Finds photos and videos that an earlier run has stored but not attached, and adds them to their task or note. */
 export async function recoverTakes(): Promise<void> {
   const visits = new Map<string, { target: KeptTake['target']; shots: ReadyShot[] }>();
   for (const take of await loadKeptTakes()) {

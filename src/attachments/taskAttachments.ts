@@ -83,8 +83,8 @@ function recordOf(
 }
 
 /**
- * Runs the last step of attaching a file. If that fails, the attachment is marked as failed for good. If the device was
- * only too slow or out of storage, the step is repeated later instead.
+ * Runs the last step of attaching a file. If the device was too slow or out of storage, the step is repeated later. Any
+ * other failure marks the attachment as failed for good.
  */
 async function finishing<T>(what: string, id: string, work: () => Promise<T>): Promise<T> {
   const running = work();
@@ -100,7 +100,7 @@ async function finishing<T>(what: string, id: string, work: () => Promise<T>): P
   }
 }
 
-/** If the attachment was moved to another task meanwhile, reloads the store: only the old task has its placeholder. */
+/** If the attachment was moved to another task meanwhile, removes the old task's placeholder and reloads the store. */
 async function followToTask({ id, taskId, sortOrder }: Staged): Promise<Staged> {
   const row = await getAttachmentById(id);
   const store = getStore();

@@ -10,13 +10,13 @@ export const RETRY_AFTER_MS = [30_000, 120_000, 600_000, 1_800_000];
 export const MAX_ATTEMPTS = 5;
 
 const CONNECTION_FAILED = /network request (failed|timed out)/i;
-/** Refusals that will pass: the task has not been pushed yet, or the uploaded file is not yet seen in the storage. */
+/** Temporary refusals: the task has not been pushed yet, or the uploaded file is not yet seen in the storage. */
 const NOT_THERE_YET = /task not found|file not uploaded/i;
 
 /** Whether the failure is temporary, so that the same request may succeed later. */
 export const isPassing = (status: number) => status === 408 || status === 429 || status >= 500;
 
-/** Whether a failed upload may be tried again; null means that it would fail again. */
+/** When to retry a failed upload: once there is a connection, or later. Null means that it would fail again. */
 export function uploadRetryFor(error: unknown): 'offline' | 'later' | null {
   if (typeof error !== 'object' || !error || storageRefusalKind(error)) return null;
   const { status, message } = error as { status?: unknown; message?: unknown };

@@ -14,7 +14,7 @@ interface Options {
 /** Ignores failures: the zoom stays as it is, which the user sees. */
 const settled = (command: Promise<unknown>) => command.catch(() => {});
 
-/** The zoom that the pill shows, changed by taps and pinches. It begins at 1×, so mount it anew for each camera. */
+/** The zoom that the pill shows, changed by taps and pinches. It begins at 1×, so each camera needs a new component. */
 export function useLensZoom({ lens, controller, zoomGesture }: Options) {
   const { base, stops } = lens;
   const reducesMotion = useReduceMotion();

@@ -37,7 +37,7 @@ import {
   withDrag,
 } from './lightboxGeometry';
 
-/** The opening animation counts as finished within a point of its end, so that the user can soon turn the pages. */
+/** Ends the opening animation once the picture is within a point of its place. Only then can the user turn pages. */
 const OPEN_SPRING = { ...SPRING_SETTLE, energyThreshold: 1e-5 };
 /** Stops exactly on the thumbnail, without overshooting it. */
 const CLOSE_SPRING = { ...SPRING_SETTLE, overshootClamping: true };

@@ -33,7 +33,7 @@ export function useModeSwitch({ isSwipeable, isHeld, onVideo }: Options) {
   const swipeStartSV = useSharedValue(0);
   /** Distance between the centres of the words "Photo" and "Video". */
   const modeSpanSV = useSharedValue(0);
-  /** Fades the words out and in, which replaces the slide when motion is reduced. */
+  /** With reduced motion, the words "Photo" and "Video" fade out and in when the mode changes, and do not slide. */
   const modeFadeSV = useSharedValue(0);
 
   const fadeTo = (index: number) => {
@@ -64,7 +64,7 @@ export function useModeSwitch({ isSwipeable, isHeld, onVideo }: Options) {
   const handlers = useStableHandlers({
     onModeSwiped: (index: number) => {
       if (!isHeld()) return choose(index ? VIDEO : PHOTO);
-      // Since the finger was lifted, a recording has started or the shots are being added. So the old mode comes back.
+      // A recording has begun, or the shots are being added, so the mode may no longer change. The old mode comes back.
       const before = 1 - index;
       modeAtRestSV.set(before);
       modeSV.set(reducesMotion ? before : withSpring(before, MODE_SPRING));

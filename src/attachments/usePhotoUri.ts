@@ -5,8 +5,8 @@ import type { LightboxPage } from './lightboxPages';
 type Load = (options: { fresh: boolean }) => Promise<string | null>;
 
 /**
- * Calls a page's loader once for each `wantedId`, even though hosts make new loader functions whenever their list
- * changes. `loaded` is null until the loader answers; after a failure its `uri` is null.
+ * Calls a page's loader once for each `wantedId`, even though the host passes new loader functions whenever its list of
+ * pages changes. `loaded` is null until the loader answers; after a failure its `uri` is null.
  */
 export function useLoadedUri(wantedId: string | null, load: Load | null | undefined) {
   const latestLoad = useRef(load);

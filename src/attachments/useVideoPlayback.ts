@@ -5,7 +5,7 @@ import { hapticImpact } from '../ui/haptics';
 import type { LightboxPage } from './lightboxPages';
 import { createVideoProgress } from './videoProgress';
 
-/** Plays the video on screen, starting when its page arrives. Only one video plays at a time. */
+/** Plays the video as soon as its page is on screen. Only one video plays at a time. */
 export function useVideoPlayback(page: LightboxPage | undefined) {
   const [progress] = useState(createVideoProgress);
   const [players] = useState(() => new Map<string, VideoPlayerHandle>());

@@ -66,7 +66,7 @@ test('plural families are complete in each language', () => {
 });
 
 describe.each(Object.entries(catalogues))('%s', (_, texts) => {
-  // Callers pick a variant by a number below this count, so none may be missing.
+  // Callers pick a variant by its number, from 0 to one below this count. So no number may be missing.
   test.each([
     ['dailyGreeting.yesterdayWin', 4],
     ['dailyGreeting.yesterdayWin_body', 3],

@@ -18,7 +18,7 @@ export const CATALOGUES = {
 /** The only i18next instance. Its `language`, such as "en-GB-u-ca-gregory", also serves as the locale for dates. */
 const i18n = i18next.createInstance();
 
-/** The language tags that the user has chosen on the device. A device that fails to tell must not stop the start. */
+/** The language tags that the user has chosen on the device. If reading them fails, the app still has to start. */
 function spokenTags(): string[] {
   try {
     return device().locale.languageTags();
@@ -28,9 +28,9 @@ function spokenTags(): string[] {
 }
 
 /**
- * The locale of the language set in the app, or else of the device's first one: with German first and Lithuanian
- * second, the app shows English. If the device lists the language, its regional form is used, as the British write
- * dates unlike Americans. The calendar is always Gregorian, although some regions, such as Saudi Arabia, have another.
+ * The locale of the language set in the app. If none is set, the device's first language counts: with German first and
+ * Lithuanian second, the app shows English. The device's regional form is used where it lists one, as "en-GB" and
+ * "en-US" write dates differently. The calendar is always Gregorian, even where the region has another.
  */
 function localeFor(languageSetting: string | null): string {
   const tags = spokenTags();

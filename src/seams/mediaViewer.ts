@@ -26,7 +26,7 @@ export interface PhotoPage extends PageOf<'image'> {
 export interface VideoPage extends PageOf<'video'> {
   loadPosterUri: (() => Promise<string | null>) | null;
   sourceUri: string | null;
-  /** Finds the URL from which the video plays. With `fresh` it asks for a new one, after one that did not play. */
+  /** Finds the URL from which the video plays. `fresh` asks for a new URL, for when the last one did not play. */
   loadSourceUri: ((options: { fresh: boolean }) => Promise<string | null>) | null;
   durationMs: number | null;
 }
@@ -38,7 +38,7 @@ export interface LightboxProps {
   from: MediaBox | null;
   /** Where this photo's or video's thumbnail is now. The closing lightbox shrinks into it, or fades if this is null. */
   getSourceRect(id: string): MediaBox | null;
-  /** Since they were measured, the thumbnails have scrolled by the value of `sv` minus `at`. */
+  /** `sv` minus `at` is how far the thumbnails have scrolled since they were measured. */
   track: { sv: SharedValue<number>; at: number };
   thumbUri: string | null;
   /** The colour that covers the thumbnail while its picture is in the lightbox. */

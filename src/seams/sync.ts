@@ -3,11 +3,11 @@ import { seamOf } from './seam';
 
 interface Sync {
   schedulePush(): void;
-  /** Resolves once the database has the changes of other devices, or after a few seconds without them. */
+  /** Resolves once the changes of other devices are in the database, or after a few seconds at most. */
   pullInTime(): Promise<void>;
   /**
-   * Sends recorded diagnostics to the service. It is in this seam because the service client itself records
-   * diagnostics, and importing it there would make a cycle.
+   * Sends recorded diagnostics to the service. The code for diagnostics cannot import the service client, as that
+   * records diagnostics itself: it would be an import cycle.
    */
   postTelemetryBatch(batch: TelemetryBatch): Promise<unknown>;
 }

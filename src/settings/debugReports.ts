@@ -1,6 +1,6 @@
 import type { ChangeLogRow, SyncMeta } from '../db/records';
 
-// The texts in which the debug page shows what it has read.
+// Formats sync state, unsent changes and counters as texts for the debug page.
 
 export const OUTBOX_ROWS = 200;
 const OLDEST_SHOWN = 3;

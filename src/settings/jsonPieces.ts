@@ -1,5 +1,5 @@
 const INDENT = 2;
-/** How many levels of the export are divided: the export itself and its lists, so that each record is one piece. */
+/** The levels of the export that are split up: the export itself and its lists. A record in a list stays one piece. */
 const DIVIDED_LEVELS = 2;
 
 /** Yields the text of `JSON.stringify(value, null, 2)` in pieces, as the whole might not fit into memory. */

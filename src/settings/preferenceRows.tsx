@@ -98,7 +98,7 @@ export const SharedWithMeRow = pageRow({ Icon: ShareIcon, to: 'SharedWithMe', on
 export const SharedByMeRow = pageRow({ Icon: PersonIcon, to: 'SharedByMe', onRoot: true });
 export const FeedBackRow = pageRow({ to: 'FeedbackSettings' });
 
-/** Schedules the summary again when the user allows notifications, as the alarm set before that would not ring. */
+/** Schedules the daily summary again once notifications are allowed, as an alarm set before that does not ring. */
 async function switchDailySummary(
   on: boolean,
   { dailyNotificationUuid: id, dailyNotificationTime: time }: AppSettings,

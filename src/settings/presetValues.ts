@@ -53,7 +53,7 @@ export function timeClock(time: string): Clock {
 export function stepTime(time: string, part: keyof Clock, by: 1 | -1): string {
   let { hours, minutes } = timeClock(time);
   if (part === 'hours') hours = Math.max(0, Math.min(23, hours + by));
-  // From 58, a step up must not lead down to 55.
+  // Without `Math.max`, a step up from minute 58 would lead down to 55.
   else if (by > 0) minutes = Math.max(minutes, Math.min(55, minutes + MINUTE_STEP));
   else minutes = Math.max(0, minutes - MINUTE_STEP);
   return `${hours}:${String(minutes).padStart(2, '0')}`;

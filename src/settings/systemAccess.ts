@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { getExactAlarmAccess, getNotificationPermission } from '../notifications/notificationAccess';
 import { device } from '../platform/device';
 
-/** Calls `ask` when the screen opens and when the app comes back: the user may have been in the system's settings. */
+/** Calls `ask` when the screen opens and when the app returns to the front, for example from the system's settings. */
 function useAnswer<Answer>(ask: () => Promise<Answer>): Answer | null {
   const [answer, setAnswer] = useState<Answer | null>(null);
   useEffect(() => {

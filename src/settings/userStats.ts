@@ -53,7 +53,7 @@ function timeZoneQuery(): string {
     const zone = device().locale.timeZone();
     return zone ? `?timezone=${encodeURIComponent(zone)}` : '';
   } catch {
-    // The time zone is unknown. The service then counts days in its own.
+    // The time zone is unknown. The service then counts days in its own time zone.
     return '';
   }
 }

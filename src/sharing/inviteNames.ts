@@ -5,7 +5,7 @@ type WaitingInvite = Pick<ShareInvite, 'shareId' | 'resourceName'>;
 type NamingItem = Pick<NotificationItem, 'type' | 'body' | 'data'>;
 
 /**
- * The names of shared lists and notes, by share id. A name in the invitation itself comes first, even an empty one.
+ * The names of shared lists and notes, by share id. A name in the invitation itself has priority, even an empty one.
  * Otherwise the name is taken from the invitation's notification.
  */
 export function inviteNames(

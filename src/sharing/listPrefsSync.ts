@@ -26,7 +26,10 @@ export function onPrefsRefused(refetchSharing: () => Promise<void>): void {
   refetch = refetchSharing;
 }
 
-/** Counts a local change of the user's own list preferences, and pushes them with a debounce. */
+/**
+ * Pushes local changes of the user's own list preferences with a debounce. Also counts them: a running fetch can then
+ * tell that its answer is out of date.
+ */
 export function noteLocalListPrefWrite(): void {
   localWrites++;
   if (pushTimer) clearTimeout(pushTimer);

@@ -16,7 +16,7 @@ export function canReorderFor(
   return member?.role === 'editor' && (member.canReorder ?? policy === 'everyone');
 }
 
-/** The exception to store so that a member may, or may not, reorder; null where the policy says the same. */
+/** The `canReorder` to store for a member. Null if the share's policy says the same, so that no exception is needed. */
 export function reorderOverrideFor(value: boolean, policy: Policy): boolean | null {
   return value === (policy === 'everyone') ? null : value;
 }

@@ -18,7 +18,7 @@ async function mergePrefs(
 ): Promise<void> {
   try {
     const prefs = await mergeFetchedListPrefs(listPrefs);
-    // If the user has changed a preference during the fetch, the fetched ones are out of date and not shown.
+    // If the user has changed a preference during the fetch, the fetched preferences are out of date and not shown.
     if (prefs && isCurrent() && writesBefore === listPrefsLocalWriteSeq()) store.dispatch(applyListUserPrefs(prefs));
   } catch (error) {
     console.warn('[sharingState] list prefs merge failed', error);
@@ -27,7 +27,8 @@ async function mergePrefs(
 
 /**
  * Pulls the rows of shares that the user has joined, and drops those of ended shares. If the service leaves such rows
- * out of its pulls, everything is pulled again, but not for the first shares: the phone has just done so.
+ * out of its normal pulls, everything is pulled again. That is not needed after the first fetch of shares, as the phone
+ * has just pulled everything.
  */
 async function pullSharedRows(areFirst: boolean): Promise<void> {
   await pullNews();

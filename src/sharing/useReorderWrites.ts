@@ -10,7 +10,7 @@ import { refetchChangedSharing } from './sharingState';
 
 interface Pending {
   policy: ReorderPolicy | null;
-  /** Exceptions by member id, chosen here and not yet confirmed by the service. */
+  /** Exceptions to the reorder policy by member id, chosen here and not yet confirmed by the service. */
   overrides: ReadonlyMap<string, boolean | null>;
 }
 
