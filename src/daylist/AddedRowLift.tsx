@@ -22,7 +22,7 @@ import { ROW_SURFACE } from './rowLook';
 import { TolvoDayRow, type TolvoDayRowProps } from './TolvoDayRow';
 import type { ShownRow } from './useRowFragment';
 
-/** The row to show. The day list that asks for this passes the props with which it draws the row itself. */
+/** The row to show, with the props that its day list draws it with. The two kinds of day list have different props. */
 type RowPicture = { native: TolvoDayRowProps; item?: undefined } | { item: ShownRow; setting: RowSetting };
 
 /** A request to show an added or moved row at full brightness while the page is dimmed. */
@@ -38,7 +38,7 @@ export type AddedRowLiftRequest = RowPicture & {
 
 interface AddedRowLiftProps {
   calendarRef: RefObject<View | null>;
-  /** The folding of the calendar: 0 unfolded, 1 folded. */
+  /** How far the calendar is folded: 0 unfolded, 1 folded. */
   collapseProgress: SharedValue<number>;
   /** The opacity of the layer that dims the screen; 0 when nothing is dimmed. */
   scrimOpacity: SharedValue<number>;

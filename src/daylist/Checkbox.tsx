@@ -43,7 +43,7 @@ export const TrailingFill = memo(function TrailingFill({
 
 export interface CheckboxProps {
   isChecked: boolean;
-  /** The list's colour. */
+  /** The colour of the task's list. */
   color?: string | null;
   pinned?: boolean;
   /** The user may only read the task. */
@@ -59,8 +59,8 @@ export function Checkbox({ color, ...props }: CheckboxProps) {
 }
 
 /**
- * The box alone, in the colour given. It takes no touches: a tap replaces what is drawn, and the browser does not
- * report the end of a touch whose element has gone.
+ * Draws the checkbox without reading the theme. Touches pass through it: a tap replaces its element, and browsers do
+ * not report the end of a touch whose element has gone.
  */
 export function CheckboxFace({
   isChecked,

@@ -11,8 +11,8 @@ interface DragHandleProps {
 }
 
 /**
- * Marks where a drag may begin; the list itself handles the touches. The two lines of the drag icon are plain borders:
- * a vector image in every row would cost more than all else that a page has to move.
+ * Marks where a drag may begin; the list itself handles the touches. The two lines of the drag icon are plain borders,
+ * as a vector image in every row would slow down a moving page.
  */
 export function DragHandle({ setting, style, slides }: DragHandleProps) {
   const { handleStyle, handleSlide, look } = setting;

@@ -24,8 +24,8 @@ function write({ style }: Styled, live: LiveStyle): void {
 }
 
 /**
- * Animated views are costly to mount and in every frame. This one listens to its values, and writes only the element's
- * style, synchronously: a view that is mounted during an animation is in place at once.
+ * Animated views are costly to mount and in every frame. This view listens to its animated values itself and writes
+ * only the element's style, synchronously. So it is in place at once, even if it is mounted during an animation.
  */
 export function LiveView({ live, ...props }: LiveViewProps) {
   const element = useRef<Styled>(null);

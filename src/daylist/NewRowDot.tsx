@@ -24,7 +24,7 @@ const PULSE_EASING = Easing.bezier(0.42, 0, 0.58, 1);
 const PULSE_SCALE = 1.4;
 const PULSE_OPACITY = 0.65;
 
-/** One pulse for every dot on every page, 0 to 1 and back. */
+/** The pulse that all dots on all pages share. It runs from 0 to 1 and back. */
 const newRowPulseSV = makeMutable(0);
 let holders = 0;
 let isCovered = false;
@@ -80,7 +80,7 @@ export function newRowDotLeft(offset: number): number {
 
 interface NewRowDotProps {
   left: number;
-  /** The list's colour, as `newRowDotInk` deepens it for contrast. */
+  /** The colour of the item's list, as `newRowDotInk` deepens it for contrast. */
   color: string;
   pulseStyle: MovingStyle;
 }

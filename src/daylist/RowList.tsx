@@ -66,7 +66,8 @@ function useEditingId(editingId: SharedValue<string>): string {
 }
 
 /**
- * Creates a list's stage, touch handling and scrolling. These read `settings` when they need it, so it is never stale.
+ * Creates the parts of a list that live outside React: the row stage, touch handling and scrolling. They call
+ * `settings` for the current props whenever they need them.
  */
 function createList(feedback: PressFeedback, settings: () => TouchSettings) {
   const stage = new RowStage();

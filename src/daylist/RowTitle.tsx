@@ -28,7 +28,7 @@ function runsOf({ id, t: text, ln: links = [] }: RowFragment, linkStyle: object)
 /** The width that a title has in a row without a reminder, chip or other marks. */
 const TITLE_ROOM = SCREEN_WIDTH - 150;
 
-/** A rough width. Letters of other scripts and emoji count as the widest. */
+/** Estimates the width of a text. Emoji and letters of non-Latin scripts count as the widest. */
 function widthInEms(text: string): number {
   let width = 0;
   for (const sign of text) {

@@ -75,7 +75,7 @@ function allClearTail(hour: number): 'night' | 'morning' | 'afternoon' | 'evenin
 export interface AllClearHint {
   done: number;
   hour: number;
-  /** The filtered list's name; null under the All filter. */
+  /** The name of the list by which the page is filtered; null under the "All" filter. */
   listName: string | null;
   openElsewhere: number;
 }

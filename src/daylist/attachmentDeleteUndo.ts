@@ -53,8 +53,8 @@ export function deleteAttachmentWithUndo({ attachment, ...owner }: Owner & { att
   // If the attachment is still shown, the delete was refused: the user may only read the task, and was told so.
   if (isShown(store.getState(), owner, id)) return;
 
-  // Makes the delete final when the app goes to the background. The system may end the app there at any time, and the
-  // attachment would be back at the next start.
+  // Makes the delete final when the app goes to the background, as the system may then end the app at any time.
+  // Otherwise the attachment would be back at the next start.
   const leaving = device().lifecycle.onChange((state) => {
     if (state === 'background') finishUndos();
   });
@@ -74,8 +74,8 @@ export function deleteAttachmentWithUndo({ attachment, ...owner }: Owner & { att
 }
 
 /**
- * Restores a deleted attachment from its current database row. If its draft has become a task, the attachment goes
- * there.
+ * Restores a deleted attachment from its current database row. If its draft has become a task meanwhile, the attachment
+ * is added to that task.
  */
 async function putBackAttachment(
   snapshot: AttachmentRecord,

@@ -1,6 +1,6 @@
 import type { AppSettings, Task } from '../db/records';
 
-/** Days carried over at which a checkbox is full. */
+/** A checkbox is full once its task has been carried over for this many days. */
 const TRAILING_FULL_DAYS = 14;
 
 const DAY_MS = 86400000;

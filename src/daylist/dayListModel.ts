@@ -52,7 +52,7 @@ export interface RowFragment {
   ln?: Array<[start: number, end: number]>;
   c?: Flag;
   p?: Flag;
-  /** The list's colour. */
+  /** The colour of the item's list. */
   col?: string;
   /** The user may only read the row. */
   ro?: Flag;
@@ -88,7 +88,7 @@ export interface DayListModel {
   rule?: number;
   /** How to animate from the previous model. Without it, rows are updated in place. */
   transition?: 'swap' | 'arrival' | 'sync' | 'collapse' | 'expand';
-  /** With "swap", the id of the one row that is animated in. */
+  /** A "swap" replaces all rows without animation, except for the row with this id, which is animated in. */
   enter?: string;
   /** The ids of rows that the view folds away in an animation. They are no longer among `rows`. */
   fold?: string[];
@@ -97,7 +97,7 @@ export interface DayListModel {
   rows: RowFragment[];
 }
 
-/** @offered All keys of a row, for other code that reads the text. */
+/** @offered All keys of a row, for other code that reads the JSON. */
 export const ROW_KEYS = [
   ...(['id', 'k', 'r', 't', 'h', 'ln', 'c', 'p', 'col', 'ro', 'tm', 'od'] as const),
   ...(['a', 'ta', 'td', 'tf', 'pl', 'ch', 'av', 'avo', 'nw', 'dr', 'ar', 'o'] as const),
@@ -147,7 +147,8 @@ interface FragmentCacheEntry {
   json: string;
 }
 
-// Row records are immutable, so a cached text stays valid as long as its record lives. All pages share the cache.
+// Keyed by row record. Records are immutable: a changed row has a new record, and so no cached text. All pages share
+// the cache.
 const fragments = new WeakMap<object, FragmentCacheEntry>();
 let lastSerial = 0;
 

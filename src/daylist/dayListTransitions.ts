@@ -20,7 +20,7 @@ const TRANSITIONS = [
 
 export interface ModelTransition {
   kind: (typeof TRANSITIONS)[number];
-  /** With a swap, the id of the one row that is animated in. */
+  /** A swap replaces all rows without animation, except for the row with this id, which is animated in. */
   enter: string | null;
 }
 
@@ -29,7 +29,10 @@ export interface ModelTransition {
  */
 export interface ModelFrame {
   rows: readonly DayRow[];
-  /** Day, filter, mode and sort in one text. When it changes, the list shows its new rows without animation. */
+  /**
+   * The page's day, list filter, sort mode and other settings in one text. When it changes, the list shows its new rows
+   * without animation.
+   */
   viewKey: string;
   /** Whether the user has opened the completed rows, on a page that hides them. */
   revealed: boolean;
@@ -62,7 +65,7 @@ export function foldsFor(previous: Previous, next: ModelFrame, hiddenIds: Readon
   return previous.rows.map(({ id }) => id).filter((id) => hiddenIds.has(id) && !shown.has(id));
 }
 
-/** The row with the list and the reminder that are chosen in the open edit. */
+/** Returns the row with the list and the reminder that the user has picked while editing it. */
 export function editedRow(
   row: DayRow | null | undefined,
   listId: string | null | undefined,

@@ -47,7 +47,9 @@ function findInDays<Stored extends { id: string }, Row>(
   return undefined;
 }
 
-/** The row as it is in the store now. A page may still show an older version, or show it on a day that it has left. */
+/**
+ * The row as it is in the store now. A page may still show an older version, or a row that has moved to another day.
+ */
 export function findItemRow({ tasks, notes, bookmarks }: RootState, id: string): ItemRow | undefined {
   return (
     findInDays(tasks.tasks, id, tagTask) ??

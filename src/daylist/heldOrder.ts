@@ -1,6 +1,6 @@
 /**
- * The page's rows in the order that the list reports after a drop. A row that the list did not know stays under the
- * row above it on the page.
+ * The page's rows in the order that the list reports after a drop. A row that the list did not know stays right below
+ * the row that it follows on the page.
  */
 export function heldOrder(order: readonly string[], ids: readonly string[]): string[] {
   const onPage = new Set(ids);
@@ -18,7 +18,9 @@ export function heldOrder(order: readonly string[], ids: readonly string[]): str
   return [...atTop, ...known.flatMap((id) => [id, ...(followers.get(id) ?? [])])];
 }
 
-/** Which of `ids` would have to pass over other rows to get from their place in `shown` to their place in `order`. */
+/**
+ * Those of the `ids` whose index changes from `shown` to `order`. Rows that only one of the two contains do not count.
+ */
 export function passingIds(
   ids: ReadonlySet<string>,
   shown: readonly string[],

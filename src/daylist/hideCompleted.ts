@@ -43,7 +43,7 @@ export function applyHideCompleted<R extends Row>(
 
 /**
  * The id of the row right below the toggle; null when the toggle comes last. With a `heldAnchor`, the toggle stays
- * above that row until an open row is added below it.
+ * above that row until an open row is added below the toggle.
  */
 export function completedToggleAnchor(
   rows: readonly Row[],
@@ -68,7 +68,8 @@ export function withCompletedToggle<R extends Row, T extends Row>(
 }
 
 /**
- * Moves each of the `returningIds` to where `homeOrder` has it: below the nearest id above it that `isAnchor` accepts.
+ * Moves each of the `returningIds` to its place in `homeOrder`: right below the closest id that stands above it there.
+ * Ids that `isAnchor` refuses are skipped.
  */
 export function placeReturned(
   ids: readonly string[],

@@ -106,8 +106,8 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
 
   const fingers: ListFingers = {
     onDown(seen, seenParts) {
-      // The day pages move while the calendar folds, and a finger aims at where a row will come to rest. So the touch
-      // counts there, and the parts that lie under the finger now are ignored.
+      // The day pages move while the calendar folds, but a finger aims at the place where a row will come to rest. So
+      // the touch is moved to that place, and the parts that lie under the finger now are ignored.
       const way = dayPagesWaySV.get();
       const isAside = Math.abs(way) > NEAR_PLACE;
       const touch = isAside ? { ...seen, y: seen.y + way } : seen;

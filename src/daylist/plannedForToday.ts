@@ -7,7 +7,7 @@ const DAY_KEY = /^\d{4}-\d{2}-\d{2}$/;
 type Placed = Pick<Task, 'createdDate' | 'dateStringUpdatedAt'>;
 type Planned = Placed & Pick<Task, 'completed' | 'deletedAt' | 'dateString' | 'firstDueDate'>;
 
-/** The local day on which a task was last created or moved to its day; null when no timestamp can be read. */
+/** The local date on which a task was put on its day, by being created or moved; null when no timestamp can be read. */
 function placedOnDay(task: Placed): string | null {
   const stamps = [task.createdDate, task.dateStringUpdatedAt].map(parseUtcMillis).filter(Number.isFinite);
   return stamps.length ? toMarkingFormat(new Date(Math.max(...stamps))) : null;

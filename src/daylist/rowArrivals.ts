@@ -5,7 +5,7 @@ import { ARRIVAL_BAND_SLACK } from './rowMetrics';
 // row added by the user, one group added by a sync, and one group that a sync removes.
 
 /**
- * How long a row added by the user counts as arriving. Rows from a sync do so for this long after they have been drawn.
+ * How long a row counts as arriving after the user has added it or, if it comes from a sync, after it has been drawn.
  */
 const ARRIVAL_WINDOW_MS = 350;
 const SYNC_ARRIVAL_MS = 2000;
@@ -133,7 +133,7 @@ let player: LeavePlayer | null = null;
 let leave: Leave | null = null;
 
 /**
- * Registers how the list on the screen fades rows out. The returned function unregisters it, but not a list that has
+ * Registers how the list on the screen fades rows out. The returned function unregisters it, unless another list has
  * replaced it since.
  */
 export function setSyncLeave(registered: LeavePlayer): () => void {
@@ -145,21 +145,21 @@ export function setSyncLeave(registered: LeavePlayer): () => void {
 
 /**
  * Fades out the rows that a sync is about to remove; null when nothing fades. After the sync, call `settle`: it shows
- * the rows again, except those in `kept`.
+ * the rows again, except those in `gone`, which the sync has removed.
  */
 export function playSyncLeave(
   removed: ReadonlySet<string> | null | undefined,
-): { ms: number; settle(kept?: ReadonlySet<string>): void } | null {
+): { ms: number; settle(gone?: ReadonlySet<string>): void } | null {
   if (!removed?.size || !player || leave) return null;
   const own = player;
   const fading = own.fade(removed);
   if (!fading?.ids.length) return null;
 
-  const settle = (kept?: ReadonlySet<string>) => {
+  const settle = (gone?: ReadonlySet<string>) => {
     if (leave !== current) return;
     clearTimeout(current.watchdog);
     leave = null;
-    own.unfade(fading.ids.filter((id) => !kept?.has(id)));
+    own.unfade(fading.ids.filter((id) => !gone?.has(id)));
   };
   const current: Leave = { ids: new Set(fading.ids), watchdog: setTimeout(settle, SYNC_LEAVE_MAX_MS) };
   leave = current;
@@ -196,7 +196,7 @@ export function arrivalScrollShift(lists: {
   offset: number;
   rowHeight: number;
   changed?: ReadonlySet<string> | null;
-  /** The largest offset of the new content. */
+  /** The largest scroll offset that is possible with the new rows. */
   maxOffset?: number;
 }): number {
   const { before, after, offset, rowHeight, changed, maxOffset } = lists;

@@ -38,15 +38,15 @@ export function followRowAttachments(list: () => void): () => void {
   return () => views.delete(list);
 }
 
-/** Call when requests may succeed again. The tasks in view retry lists and thumbnails that could not be fetched. */
+/** Call when requests may succeed again. Fetches the attachments and thumbnails that the tasks in view still lack. */
 export function retryRowAttachments(): void {
   forgetMissingThumbs();
   for (const list of [...views]) list();
 }
 
 /**
- * Call when attachments of these tasks have changed elsewhere; without ids, those of any task. They are fetched again
- * now for tasks in view, and for others once they come into view.
+ * Call when attachments of these tasks have changed on another device; without ids, those of any task may have. Tasks
+ * in view fetch their attachments again now, others once they come into view.
  */
 export function noteChangedFiles(taskIds: readonly string[] = [...listedAt.keys()]): void {
   for (const id of taskIds) listedAt.delete(id);

@@ -16,7 +16,10 @@ interface LiveDrag {
   startY: number;
   fingerDeltaY: number;
   zoneSetback: ZoneSetback;
-  /** The exact offset that auto-scrolling has reached. The scroll view may round its own, and lose small steps. */
+  /**
+   * The exact offset that auto-scrolling has reached. The scroll view may round its own offset, so small steps would be
+   * lost.
+   */
   offset: number;
   lastFrame: number;
 }
@@ -31,7 +34,7 @@ export interface RowDrag {
   abandon(): void;
 }
 
-/** Moves a lifted row with the finger, and scrolls the page when the row is near its edges. */
+/** Moves a lifted row with the finger, and scrolls the page while the row is near the top or bottom of the screen. */
 export function createRowDrag(stage: RowStage, surface: () => Surface | null, insets: () => PageInsets): RowDrag {
   let drag: LiveDrag | null = null;
   let frame = 0;

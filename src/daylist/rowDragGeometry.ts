@@ -50,14 +50,14 @@ export function visibleSlots(scrollY: number, rowHeight: number, bandTop: number
   return { first: Math.max(0, Math.floor(top / rowHeight) - 1), last: Math.ceil((top + viewport) / rowHeight) };
 }
 
-/** The slot nearest to a row whose top is at `y`, from the top of the first slot. */
+/** The slot nearest to a row whose top is at `y`, measured from the top of the first slot. */
 export function slotNear(y: number, rowHeight: number, { first, last }: { first: number; last: number }): number {
   'worklet';
   return Math.min(Math.max(Math.round(y / rowHeight), first), last);
 }
 
 interface DragTarget {
-  /** The row's top, from the top of the first slot. */
+  /** The row's top, measured from the top of the first slot. */
   visualY: number;
   rowHeight: number;
   /** The slot from which the row was lifted. */
@@ -95,8 +95,8 @@ const zoneDepth = (rowHeight: number) => {
 };
 
 /**
- * Call without `held` when the row is lifted. Near an edge this narrows the scroll zone, so that the page does not
- * scroll at once. Later calls restore a zone to its full size once the row is well clear of it.
+ * Call this without `held` when the row is lifted: a scroll zone near the row is narrowed, so that the page does not
+ * scroll at once. Later, pass the last result as `held`: the zone is restored once the row is well clear of it.
  */
 export function autoScrollSetback(
   rowTop: number,
@@ -135,7 +135,7 @@ export function autoScrollIntent(
   return { dir: SCROLL_NONE, depth: 0 };
 }
 
-/** Milliseconds until the scroll reaches its end. Call it only while there is something to scroll. */
+/** How many milliseconds auto-scrolling takes to the end of the page. Call this only if the page can scroll. */
 export function autoScrollDuration(dir: number, depth: number, scrollY: number, maxScroll: number): number {
   'worklet';
   const remaining = dir === SCROLL_UP ? scrollY : maxScroll - scrollY;

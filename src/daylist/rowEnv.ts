@@ -11,7 +11,7 @@ export interface RowEnvInputs {
   t: RowEnv['t'];
   language: string;
   todayDate: string;
-  /** Not read by the environment, but a new time zone must lead to a new one, as rows show times of day. */
+  /** An input because rows show times of day: a new time zone must lead to a new environment. */
   timeZone: string;
   theme: Theme;
   lists: RootState['lists']['lists'];

@@ -55,7 +55,7 @@ export function rowOnPage(row: PageRow): RowOnPage | null {
   };
 }
 
-/** Where a thumbnail is now that was measured when it was tapped; null once the list has moved it out of view. */
+/** The present place of a thumbnail that was measured when it was tapped. Null once it has moved out of view. */
 export function rowThumbRect(thumb: {
   tapRect: Rect | null | undefined;
   tapRowTop: number | null | undefined;

@@ -69,7 +69,8 @@ export function useAttachmentsInView(rows: readonly DayRow[], isActive: boolean)
     latest.current = rows;
     listInView();
   }, [listInView, rows]);
-  // Only the shown page follows changes made elsewhere. The pages beside it fetch again once they are shown.
+  // Only the shown page fetches again when attachments change on other devices. The pages beside it do so once they are
+  // shown.
   useEffect(() => (isActive ? followRowAttachments(listInView) : undefined), [listInView, isActive]);
 
   const [onVisibleRange] = useState(() => (next: RowRange) => {

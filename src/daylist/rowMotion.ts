@@ -105,7 +105,9 @@ export function moveUnseen(motion: RowMotion, slot: number, reduceMotion: boolea
   motion.y.set(withDelay(FOLD_GAP_MS, withTiming(slot * ROW_HEIGHT, { duration: 0 })));
 }
 
-/** How rows leave: a completed one folds, a hidden group fades where it stands, a deleted one is gone sooner. */
+/**
+ * How rows leave: a completed row folds, rows that are hidden together fade in place, and a deleted row fades faster.
+ */
 export type Exit = 'fold' | 'fade' | 'leave';
 
 export function leave({ shown, scale }: RowMotion, exit: Exit, reduceMotion: boolean): void {

@@ -23,7 +23,7 @@ import { isInWindow, type RowRange } from './rowWindow';
 import { StoodPlaces } from './stoodPlaces';
 import { Strikes } from './strikes';
 
-/** A row as the list shows it, which runs ahead of the model or lags behind it for a moment. */
+/** A row as the list shows it. For a moment it may be newer or older than the row in the model. */
 export interface DrawnRow {
   row: RowFragment;
   /** Whether the row shows as completed. The page may not have confirmed the user's tap yet. */
@@ -69,7 +69,7 @@ const NO_ROWS: ReadonlySet<string> = new Set();
 
 export interface TouchedRow {
   drawn: DrawnRow;
-  /** The row's top or, if the row has just moved away from under the finger, its top before that. */
+  /** The row's top. If the row has just moved away from under the finger, this is its top before the move. */
   top: number;
   hasMoved: boolean;
 }
@@ -81,8 +81,8 @@ interface Drag {
 }
 
 /**
- * Keeps what the list shows between the page's models. The page answers a tap or a drop with a model that names the
- * event's number; until then the list shows what the user asked for (optimistic update), then what the model says.
+ * Holds the rows as the list shows them. A tap or a drop shows at once (optimistic update). The page answers it with a
+ * model that names the event's number, and from then on the list shows what the model says.
  */
 export class RowStage {
   readonly height: SharedValue<number> = makeMutable(0);
@@ -155,7 +155,7 @@ export class RowStage {
     const announced = transition && SCENES[transition];
     if (announced) return announced;
     if (fold?.length) return RELEASE;
-    // The row of a refused drop slides back, instead of jumping.
+    // If the page refuses a drop, the row slides back instead of jumping.
     if (isDropAnswered) return SETTLING;
     return this.stage.rows.some(({ row, isLeaving }) => !isLeaving && !this.known.has(row.id)) ? REMOVAL : AT_ONCE;
   }
@@ -222,8 +222,8 @@ export class RowStage {
       if (travel === 'still') standAt(motion, slot);
       else if (goingHome.has(id)) moveUnseen(motion, slot, reduceMotion);
       else if (known.slot !== slot || scrolled) {
-        // Only a row that is rendered at its old or its new slot is animated. While a row is still moving, the slot
-        // before its old one counts as well.
+        // Animates the row only if it is rendered at its old or its new slot. If it was still moving, `known` holds two
+        // old slots: where the row came from and where it was going.
         const isDrawn = isInWindow(known, this.drawnRange) || isInWindow({ slot, from: slot }, this.drawnRange);
         travelTo(motion, slot, isDrawn && !reduceMotion ? travel : 'still');
       }
@@ -232,8 +232,8 @@ export class RowStage {
 
     const leaving = exit ? [...before.values()] : [];
     for (const { row, slot, isLeaving } of leaving) if (!isLeaving) tops.set(row.id, slot * ROW_HEIGHT);
-    // Remembers the old places, for touches that were aimed at them. If the page has scrolled along, the rows have not
-    // moved on the screen.
+    // Remembers the old places, for touches that were aimed at them. This is not needed if the page has scrolled along,
+    // as the rows have then not moved on the screen.
     if (tops.size && travel !== 'still' && !scrolled) this.stood.remember(tops);
     for (const drawn of leaving) if (!drawn.isLeaving) leave(drawn.motion, exit as Exit, reduceMotion);
     this.setHeight(height, travel === 'close' && !reduceMotion);

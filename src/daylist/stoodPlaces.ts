@@ -1,7 +1,8 @@
 import { ROW_HEIGHT } from '../ui/uiConstants';
 
 /**
- * Reaction time: a touch this soon after rows have moved was aimed at their old places. Closing a gap takes as long.
+ * Reaction time: for this long after rows have begun to move, touches count for the old places. The move itself takes
+ * as long.
  */
 const AIMED_BEFORE_MS = 300;
 
@@ -25,7 +26,8 @@ export class StoodPlaces {
   }
 
   /**
-   * Finds the row that stood at `y` before rows moved. Call this once per touch: the first call allows a second tap.
+   * Finds the row that stood at `y` before rows moved. Call this only once per touch: the first call gives the user
+   * more time for a second tap on the same row.
    */
   at(y: number): { id: string; top: number } | null {
     const now = Date.now();

@@ -209,7 +209,8 @@ export function captureListDeleteSnapshot(listId: string): ListDeleteSnapshot | 
 }
 
 /**
- * Dispatches only a few actions, however many rows the list had. `left` are the tasks from right after the deletion.
+ * Restores a deleted list and its items with a few store actions, however many items there are. `left` are the tasks
+ * that the store held right after the deletion.
  */
 function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean, left: DayBuckets<Task>): void {
   const store = getStore();

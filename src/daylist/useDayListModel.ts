@@ -15,7 +15,7 @@ const NO_ATTACHMENTS: ReturnType<ModelOptions['attachmentsOf']> = [];
 const WAKE_MAX_MS = 300_000;
 const WAKE_SLACK_MS = 1_000;
 
-/** The page's rows. The row being edited has the list and the reminder that are chosen in the open edit. */
+/** The page's rows. A row that is being edited has the list and the reminder that the user has picked meanwhile. */
 export function useEditedRows(rows: readonly DayRow[]): readonly DayRow[] {
   const edited = useSelector(
     (state: RootState) => rows.find(({ id }) => id === state.nonPersistent.currentlyEditingTaskId) ?? null,
@@ -28,7 +28,9 @@ export function useEditedRows(rows: readonly DayRow[]): readonly DayRow[] {
 export interface ModelInputs {
   /** The page's rows as they are stored. They are compared with the rows of the last model. */
   rows: readonly DayRow[];
-  /** The rows to draw: as `rows`, but with the open edit's list and reminder in the row being edited. */
+  /**
+   * The rows to draw: `rows`, but a row that is being edited has the list and the reminder that the user has picked.
+   */
   shownRows: readonly DayRow[];
   viewKey: string;
   completedShown: boolean;

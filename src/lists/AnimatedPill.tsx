@@ -70,7 +70,7 @@ export interface PillBarProps extends PillReorderReports {
   measurePill(id: string, event: LayoutChangeEvent): void;
 }
 
-/** A context, so that a new count re-renders only the mark that shows it and the button that reads it out. */
+/** A context, so that a new count re-renders only the parts of the pill that show it or read it out. */
 const PillCounts = createContext({ count: 0, overdueCount: 0 });
 
 interface FilterPillProps {
@@ -211,7 +211,7 @@ function PillOverdue({ bar }: { bar: PillBarProps }) {
   );
 }
 
-/** Fades a pill that cannot be picked for an item: "All" is not a list, and a viewer may not write in one. */
+/** Fades a pill whose list cannot be picked for an item: "All" is not a list, and a shared list may be read-only. */
 function Disabled({ isAll, color, values }: { isAll: boolean; color: string; values: BarValues }) {
   const { selectorMode, reorderModeSV } = values;
   const faded = useAnimatedStyle(

@@ -33,7 +33,10 @@ function tintAt(tints: readonly string[], head: number): string {
   return high && p > Math.floor(p) ? interpolateColor(p - Math.floor(p), [0, 1], [low, high]) : low;
 }
 
-/** Where the highlight lies: its head is at the current filter, and its tail springs after it, so that it stretches. */
+/**
+ * Where the highlight lies. Its head is at the current filter and its tail follows with a spring, so that the highlight
+ * stretches.
+ */
 export function useIndicatorSpan(
   headSV: SharedValue<number>,
   { pillOrderAnim }: BarValues,

@@ -77,8 +77,8 @@ export const BarScroller = memo(function BarScroller({
   });
 
   const dragFrom = useSharedValue(0);
-  // A mouse drag ends in a click on the pill under the pointer. The click comes after the end of the gesture, so the
-  // mark of a drag stays set until then, and the pill ignores the click.
+  // A mouse drag ends in a click on the pill under the pointer, which the pill ignores while `barDragSV` is 1. The
+  // click comes after the end of the gesture, so the value is reset a moment later.
   const endDrag = useCallback(() => {
     setTimeout(() => barDragSV.set(0), 0);
   }, [barDragSV]);

@@ -62,18 +62,20 @@ import type { ListFilter } from './slidingIndicator';
 
 /** Actions that open a sheet whose name field takes the focus. */
 const BEGIN_WITH_NAME = [PILL_MENU_RENAME, PILL_MENU_ADD_AFTER];
-/** Actions that open something with a backdrop of its own: the screen stays dim until that has appeared. */
+/** Actions that open something with a backdrop of its own. The screen stays dim until that backdrop has appeared. */
 const STAY_DIM = [...BEGIN_WITH_NAME, PILL_MENU_EDIT, PILL_MENU_REORDER, PILL_MENU_DELETE];
 
 const BACKDROP_IN_MS = 120;
 const CLOSE_MS = 110;
-/** The chosen action waits this long, so that the menu can draw its last frame first. The action may open a sheet. */
+/** The chosen action waits this long, so that the menu can draw its last frame before the action opens a sheet. */
 const ACTION_DELAY_MS = 120;
 /** How long a closed menu's backdrop stays fully dim, until the sheet that follows has a backdrop of its own. */
 const HANDOVER_MS = 200;
 const FRAME_MS = 1000 / 60;
 const LIFTED_SCALE = 1.07;
-/** When the menu switches between its actions and the sort modes, `progress` restarts here, for a small bounce. */
+/**
+ * When the menu switches between its actions and the sort modes, `progress` restarts at this value, for a small bounce.
+ */
 const PAGE_TURN = 0.82;
 
 interface FilterPillMenuProps {
@@ -105,7 +107,8 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
     let shownMs = 0;
     let last = monotonicNow();
     const handOver = (now: number) => {
-      // Counts frames rather than time: on a slow phone, frames take longer, and the sheet that follows comes later.
+      // Counts frames rather than time: on a slow phone the sheet that follows appears later, so the screen has to stay
+      // dim for longer.
       shownMs += Math.min(Math.max(0, now - last), FRAME_MS);
       last = now;
       const left = 2 - shownMs / HANDOVER_MS;
@@ -145,7 +148,7 @@ function OpenMenu({ menu, backdrop, onAction, onSelectSort, onClose, onLeaving, 
   const progress = useSharedValue(0);
   const isClosing = useRef(false);
   const chosen = useRef<(() => void) | null>(null);
-  // The finger that opened the menu is lifted over its backdrop, which must not close the menu again.
+  // The finger that opened the menu is lifted over the menu's backdrop. Only a new press there may close the menu.
   const hasNewPress = useRef(false);
 
   const sharedWithMe = useIsSharedWithMe(isAll ? null : (filter as List));
@@ -256,7 +259,7 @@ function OpenMenu({ menu, backdrop, onAction, onSelectSort, onClose, onLeaving, 
   );
 }
 
-/** `progress` may exceed 1, since a spring drives it. */
+/** A spring drives `progress`, so it may exceed 1. The opacity must not. */
 function cardStyleAt(progress: number) {
   'worklet';
   return {

@@ -77,13 +77,13 @@ export function useBarScroll(input: BarScrollInput) {
    * content is wide enough.
    */
   const pendingShort = useRef<{ target: number; animated: boolean } | null>(null);
-  /** A list that was just selected and whose pill may not be measured yet. */
+  /** The bar scrolls to this list's pill as soon as the pill is measured. */
   const pendingTarget = useRef<string | null>(null);
   /** The id of a pill that is animating out. The bar already scrolls as if that pill had gone. */
   const leaving = useRef<string | null>(null);
   const isArmed = useRef(true);
   const latest = useRef(input);
-  // A layout effect, so that effects can already ask for a scroll to a list that has just been added.
+  // A layout effect, as it runs before the effects that scroll to a new list. They need the current `filterList`.
   useLayoutEffect(() => {
     latest.current = input;
   });

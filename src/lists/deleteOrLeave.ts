@@ -5,7 +5,7 @@ import { getState } from '../store/access';
 import { confirmDeleteList, confirmLeaveList, type DeleteListHost, runListDelete } from './listRemoval';
 import { MoveTasksSheet } from './MoveTasksSheet';
 
-/** How a user removes a list anywhere in the app: deletes an own one, or leaves another owner's. */
+/** How users remove a list anywhere in the app: they delete a list of their own, and leave somebody else's. */
 export function useDeleteListFlow(options: DeleteListHost = {}): {
   startDelete(list: List): void;
   /** The host must render this once. */

@@ -29,7 +29,8 @@ export interface ActivePillFollowerProps {
  */
 export function ActivePillFollower({ filterList, indexSV, paused, scrollToPill }: ActivePillFollowerProps) {
   const index = useActiveFilterIndex(filterList);
-  // A restored list can be the active filter before `filterList` contains it. Nothing moves until it does.
+  // A restored list can be the active filter before `filterList` contains it. Until it does, the bar and the highlight
+  // stay where they are.
   const isBehind = useSelector(({ nonPersistent: { activeFilterId }, lists }: RootState) => {
     const isActive = ({ id }: { id: string | number }) => id === activeFilterId;
     return lists.lists.some(isActive) && !filterList?.some(isActive);

@@ -53,7 +53,7 @@ function withLeavingList(lists: readonly List[], leaving: { list: List; index: n
   return lists.toSpliced(leaving.index, 0, leaving.list);
 }
 
-/** One pill leaves at a time; a second list that goes meanwhile simply disappears. */
+/** Animates one pill out at a time. If another list is removed meanwhile, its pill disappears without animation. */
 export function usePillExit(bar: PillExitBar): PillExits {
   const { lists } = bar;
   const reduceMotion = useReduceMotion();

@@ -63,8 +63,8 @@ function appearTo(shown: boolean, reduceMotion: boolean) {
 }
 
 /**
- * `appear` follows a spring and may go beyond 1, which only the scale shows. `away` falls from 1 to 0 as the bar turns
- * into a list picker.
+ * `appear` follows a spring and may exceed 1: the scale then overshoots, but the opacity does not. `away` falls from 1
+ * to 0 as the bar turns into a list picker.
  */
 function markAt(appear: number, away: number, reduceMotion: boolean) {
   'worklet';
@@ -153,7 +153,7 @@ export const EdgeNewPip = memo(function EdgeNewPip(props: EdgeNewPipProps) {
   const { side, layouts, order, inks, offset, viewWidth, rowInset, selectorMode, onPress, labelFor } = props;
   const reduceMotion = useReduceMotion();
   const appear = useSharedValue(0);
-  /** The pip's colour. It stays as it was when there is no pill left to point to, so that the pip fades out in it. */
+  /** The pip's colour. It is kept while the pip fades out, although there is no pill left that it stands for. */
   const ink = useSharedValue(NO_INK);
   const [target, setTarget] = useState<string | null>(null);
 

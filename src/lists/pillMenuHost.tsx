@@ -53,7 +53,7 @@ export interface PillMenuHost {
 }
 
 /**
- * Closes the composer or the open edit. When neither is open, it does nothing, so that a draft set aside earlier stays.
+ * Ends the writing or editing of an item. If no item is open, it does nothing, so that a draft set aside earlier stays.
  */
 function endComposerSession({ dispatch, getState }: TolvoStore): void {
   const { composerMenuVisible, currentlyEditingTaskId } = getState().nonPersistent;

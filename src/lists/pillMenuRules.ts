@@ -41,7 +41,7 @@ export interface PillMenuRequest {
   initials: string | null;
 }
 
-/** "owner" means that the user has no mode of their own and follows the owner's. */
+/** "owner" is the choice to follow the sort mode of the list's owner instead of one of the user's own. */
 export type SortChoice = ListSortMode | 'owner';
 
 export const SORT_TEXT_KEYS: Record<SortChoice, TextKey> = {

@@ -17,7 +17,10 @@ export interface ShortGeom {
 export type ShortGeoms = Record<string, ShortGeom>;
 export type ExpansionMap = Record<string, number>;
 
-/** A jump of the highlight to another pill. Pills open at its start close, and those that it passes stay closed. */
+/**
+ * A jump of the highlight to another pill. Pills that were open before the jump close, and those on the way stay
+ * closed.
+ */
 export interface Travel {
   /** The index of the pill that is jumped to; −1 while there is no jump. */
   to: number;
@@ -117,7 +120,9 @@ export function travelFrom(order: PillOrder, head: number, to: number, expand: E
   return { to, head0: Math.min(Math.max(head, 0), Math.max(order.length - 1, 0)), e0: expand };
 }
 
-/** Whether the jump has reached its target. A spring may carry `head` beyond the target, which counts as well. */
+/**
+ * Whether the jump has reached its target. If a spring carries `head` beyond the target, the jump has reached it too.
+ */
 export function travelArrived(head: number, { to, head0 }: Travel): boolean {
   'worklet';
   if (to < 0) return false;

@@ -18,7 +18,7 @@ interface ListSelectionInput {
   filterSwipeProgress?: SharedValue<number>;
   /** Call this before the highlight moves to a pill, so that the pills on its way keep their short names. */
   beginTravel(index: number): void;
-  /** The pill to scroll to once it is measured. */
+  /** The bar scrolls to this list's pill as soon as the pill is measured. */
   pendingTarget: RefObject<string | null>;
   isExiting(listId: string): boolean;
 }

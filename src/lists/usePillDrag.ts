@@ -63,7 +63,7 @@ export function usePillDrag(input: PillDragInput) {
       const row = { order, layouts: pillLayoutsAnim.get(), activeId: id };
       const scrolled = scrollOffsetAnim.get() - dragStartScrollSV.get();
       const from = order.indexOf(id);
-      // Computed from the latest position, since the shared target index is a frame behind.
+      // Computes the drop index from the latest position. The shared `dragTargetIndexSV` is one frame behind.
       const to = dropIndexFor(row, dragTranslateXSV.get() + scrolled);
       const isMoved = from >= 1 && to >= 1 && to !== from;
       dragSettleIndexSV.set(to);

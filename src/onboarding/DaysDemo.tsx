@@ -43,14 +43,19 @@ import { STORY_SPRING, TOLVO_LIFT } from './storyMotion';
 
 /** Delay between the starts of two rows that fly to their days. */
 export const SORT_STAGGER_MS = 120;
-/** The panel has room for three rows. The fourth one of the first pile is cut off at its lower edge. */
+/**
+ * The panel has room for three rows. The pile at the start has four, so the panel's lower edge cuts off the last one.
+ */
 const PANEL_HEIGHT = HEADER_HEIGHT + STRIP_HEIGHT + 3 * ROW_HEIGHT + 24;
 const ROWS_TOP = HEADER_HEIGHT + STRIP_HEIGHT;
 /** The y of the dots under the day numbers, where the rows fly to. */
 const DOTS_LINE = 72 + WEEK_VERTICAL_MARGIN + DAY_SIZE + 10 - 6;
 
 export interface DaysMotion {
-  /** The column of the day shown; a fraction while that changes. The pages and the disc behind the day follow it. */
+  /**
+   * The column of the day shown; a fraction while the day changes. It places the day pages and the disc behind the
+   * date.
+   */
   positionSV: SharedValue<number>;
   todaySV: SharedValue<number>;
   /** 1 while the rows carried over to the next day stand still and the pages slide beneath them. */

@@ -67,7 +67,7 @@ function DayHeader({ day, enters, widthSV }: { day: number; enters: boolean; wid
 interface DemoRowProps {
   task: DemoTask;
   slot: number;
-  /** True while the old day slides away. The row keeps its place until then. */
+  /** True while the previous day slides away. The row moves to its new place only after that. */
   isHeld: boolean;
   liftSV: SharedValue<number>;
   onTicked: (id: string) => void;
@@ -123,7 +123,7 @@ interface OutgoingDayProps {
   onGone: (run: number) => void;
 }
 
-/** A still copy of a day that slides away. */
+/** The day that slides off the screen, drawn with rows that do not animate. */
 function OutgoingDay({ leaving: { run, day, rows }, to, widthSV, onGone }: OutgoingDayProps) {
   const slide = useSlide({ widthSV, from: 0, to, onEnd: () => onGone(run) });
   return (
@@ -173,7 +173,10 @@ interface TolvoDemoProps extends Pick<TolvoShown, 'demo' | 'outgoing' | 'rewind'
   onHorizon?: (y: number) => void;
 }
 
-/** A day of three tasks: at night the finished ones leave with it, the others move up into the next. */
+/**
+ * The first page's story with its three tasks: at night the finished ones slide away with their day, and the others
+ * move up into the next day.
+ */
 export function TolvoDemo(props: TolvoDemoProps) {
   const { demo, outgoing, rewind, generation, announces, liftSV, onTicked, onTolvoLanded, onRewound, onHorizon } =
     props;

@@ -82,7 +82,7 @@ export function pileLeaving(week: StoryWeek): (WeekTask & { slot: number })[] {
   return week.tasks.map((task, slot) => ({ ...task, slot })).filter(({ day }) => day !== week.today);
 }
 
-/** The week as the dots show it while only some tasks have arrived. */
+/** The week with only the tasks that have already reached their days, for the dots under the dates. */
 export function landedMarks(week: StoryWeek, ids: readonly string[]): StoryWeek {
   return { ...week, tasks: week.tasks.filter(({ id }) => ids.includes(id)) };
 }
@@ -159,7 +159,7 @@ export function sortFlight(
   };
 }
 
-/** The middle of a column; all days of the second week lie just past the right edge. */
+/** The x position of a column's middle. All days of the second week count as one column just past the right edge. */
 export function flightX(column: number, width: number): number {
   'worklet';
   return ((Math.min(column, WEEK_DAYS) + 0.5) * width) / WEEK_DAYS;

@@ -50,7 +50,10 @@ export interface DaysTimes {
   fadeMs: number;
 }
 
-/** The animations that the story starts. `arrived` is called only if one runs to its end, not if it is cancelled. */
+/**
+ * The animations that the story starts. `arrived` is called only if the animation runs to its end, not if it is
+ * cancelled.
+ */
 export interface DaysStage {
   times(): DaysTimes;
   show(changes: Partial<DaysShown>): void;

@@ -129,8 +129,8 @@ function smoothstep(share: number): number {
 }
 
 /**
- * The solid part of the page dots. While a page rests, it fills the page's wide dot as far as the page's story has
- * come. Between two pages its right end runs ahead and the left one follows.
+ * The filled part of the page indicator. While a page rests, it shows the progress of the page's story in the page's
+ * wide dot. On the way to the next page its right end moves first, and its left end follows.
  */
 export function wormSpan(
   position: number,

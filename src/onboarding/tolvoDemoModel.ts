@@ -1,7 +1,7 @@
 import { STORY_BEAT_MS } from './storyMotion';
 import type { StoryLeg } from './storyPill';
 
-// The first page's story: finished tasks leave with their day, and the others move up into the next one.
+// The first page's story: at night, finished tasks slide away with their day, and the others move up into the next day.
 
 export interface DemoTask {
   id: string;

@@ -41,7 +41,10 @@ export interface TolvoTimes {
   strikeMs: number;
 }
 
-/** The animations that the story starts. `arrived` is called only if one runs to its end, not if it is cancelled. */
+/**
+ * The animations that the story starts. `arrived` is called only if the animation runs to its end, not if it is
+ * cancelled.
+ */
 export interface TolvoStage {
   times(): TolvoTimes;
   show(changes: Partial<TolvoShown>): void;
