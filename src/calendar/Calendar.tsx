@@ -47,7 +47,10 @@ type CalendarProps = Pick<
   'index' | 'infinitePagerRef' | 'secondSyncNode' | 'collapseProgress' | 'selectedWeekIndexSV' | 'onCalendarPickDate'
 >;
 
-/** Outside the component, as the React Compiler would keep `today`: a `Date` is wrong after a change of time zone. */
+/**
+ * Outside the component: inside, the React Compiler would memoize `today`, and a `Date` is wrong after a change of time
+ * zone.
+ */
 function monthOnPage(todayDate: string, index: number, firstDayOfWeek: number) {
   const today = fromMarkingFormat(todayDate);
   return {

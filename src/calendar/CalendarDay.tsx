@@ -118,7 +118,7 @@ const Day = memo(function Day({ isSelected, onPress, ...day }: DayProps) {
 
 type BasicDayProps = Omit<DayProps, 'isSelected' | 'onPress'>;
 
-/** Has no prop `isSelected`, which changes with each page turn: the circle shows the selection without a re-render. */
+/** Has no prop `isSelected`, so that selecting a day does not re-render it. The animated circle shows the selection. */
 const BasicDay = memo(function BasicDay(day: BasicDayProps) {
   return day.syncNode || day.monthFade ? <MovingDay {...day} /> : <RestingDay {...day} />;
 });
@@ -166,7 +166,7 @@ function RestingDay(day: BasicDayProps) {
 const FAR_LEFT: CircleNear = { circleOffset: -CIRCLE_FAR, circleRadius: 0 };
 const FAR_RIGHT: CircleNear = { circleOffset: CIRCLE_FAR, circleRadius: 0 };
 
-/** How far the selection circle is from the day, and how much it covers it: 1 in full, 0 from half a column away. */
+/** The selection circle's distance from the day, and how much of the day it covers: 1 is all, 0 is nothing. */
 function useCircle({ syncNode, travel, columnX }: BasicDayProps) {
   const circle = useDerivedValue(() => {
     if (!syncNode) return FAR_RIGHT;

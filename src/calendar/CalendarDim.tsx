@@ -86,7 +86,7 @@ function useDrawnCell(requested: HoleCell | null, opacity: SharedValue<number>) 
   return { requestedCell, drawnCell };
 }
 
-/** Arranges the dots of the written or edited item's day around the selection circle, if that marks the same day. */
+/** If the selection circle marks the day of the item being written, arranges that day's dots around the circle. */
 function useDotMotion(isCircleOnDay: boolean) {
   const circleShown = useDerivedValue(() => (isCircleOnDay ? selectionOpacity(selectionShownSV.get()) : 0));
   const circle = useDerivedValue(() => {

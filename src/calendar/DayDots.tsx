@@ -22,7 +22,10 @@ import {
 } from './dayDotsGeometry';
 import type { DayDot } from './dayDotsSelector';
 
-/** A dot without a place in the row appears between these two values of its progress, fading in and growing. */
+/**
+ * A dot that is hidden in the row under the number fades in and grows on its way to the selection circle. It does so
+ * between these two values of its progress.
+ */
 const GROW_FROM = 0.15;
 const GROW_TO = 0.6;
 const STRIP_HEIGHT = 12;
@@ -42,7 +45,10 @@ interface DotProps {
   dot: DayDot;
 }
 
-/** An ordinary dot is filled with its colour. A done one stays empty, as a cross is drawn there. */
+/**
+ * An ordinary dot is filled with its list's colour. The dot of a finished list stays empty: a cross is drawn in its
+ * place.
+ */
 const inkOf = (dot: DayDot) => ({ backgroundColor: dot.done ? 'transparent' : dot.color });
 
 function DoneCross({ dot }: { dot: DayDot }) {

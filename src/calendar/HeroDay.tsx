@@ -81,7 +81,7 @@ function Digits({ digits, ...look }: DigitLook & { digits: DayDigit[] }) {
     digit.moves ? (
       <MovingDigit key={place} digit={digit} {...look} />
     ) : (
-      // The new number already shows an unchanged digit, so the old one is invisible and only keeps its place.
+      // An unchanged digit is visible in the new number. In the old number it is invisible and only keeps its place.
       <Text key={place} allowFontScaling={false} style={[look.textStyle, look.role === 'old' && styles.unseen]}>
         {digit.char}
       </Text>

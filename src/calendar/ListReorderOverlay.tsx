@@ -26,7 +26,7 @@ export const ListReorderOverlay = memo(function ListReorderOverlay({ topInset }:
 
   const strength = dark ? SCRIM_OPACITY.dark : SCRIM_OPACITY.light;
   const scrim = useAnimatedStyle(() => ({ opacity: progress.get() * strength }), [strength]);
-  // Takes a drag, so that nothing under the scrim moves with it.
+  // Catches drags, so that nothing under the dark layer moves with the finger.
   const drag = usePanGesture({ minDistance: DRAG_TRAVEL });
   const down = useRef({ pageX: 0, pageY: 0 });
   useLayer(isOn, endReorderMode);

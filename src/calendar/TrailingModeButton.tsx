@@ -33,7 +33,9 @@ interface TrailingModeButtonProps {
   hitSlop: Reach;
 }
 
-/** The stopwatch button. While on, tasks carried over from earlier days are highlighted and its dial is filled. */
+/**
+ * The stopwatch button. While it is on, its dial is filled, and tasks carried over from earlier days are highlighted.
+ */
 export const TrailingModeButton = memo(function TrailingModeButton(props: TrailingModeButtonProps) {
   const { colors } = useTheme();
   const { t } = useTranslation();

@@ -35,7 +35,10 @@ const MONTH_FADE = { ...CALENDAR_CROSSFADE, reduceMotion: ReduceMotion.Never };
 
 type WeekStripProps = Pick<PageProps, 'index' | 'infinitePagerRef' | 'secondSyncNode' | 'onCalendarPickDate'>;
 
-/** Outside the component, as the React Compiler would keep `today`: a `Date` is wrong after a change of time zone. */
+/**
+ * Outside the component: inside, the React Compiler would memoize `today`, and a `Date` is wrong after a change of time
+ * zone.
+ */
 function weekOf(todayDate: string, index: number, firstDayOfWeek: number) {
   const today = fromMarkingFormat(todayDate);
   const first = addDays(startOfWeek(today, firstDayOfWeek), 7 * index);
@@ -79,7 +82,7 @@ function WeekCircle({ travel, syncNode, dotScale }: WeekCircleProps) {
   const still = useReduceMotion();
   // While the selected day is in another week, the circle waits just outside the page.
   const x = useDerivedValue(() => (syncNode ? clamp(circleX(syncNode.get(), travel), -DAY_SIZE, SCREEN_WIDTH) : 0));
-  // An animated style is recomputed for every shared value that it mentions, so it must not mention `syncNode`.
+  // The animated style must not mention `syncNode`: it would then be recomputed whenever the day pager moves.
   const follows = !!syncNode;
   const look = useAnimatedStyle(() => {
     const shown = selectionShownSV.get();

@@ -3,8 +3,8 @@ import { addMonths, daysBetween, startOfMonth, weekdayColumn, weekRowInMonth } f
 import { CALENDAR_PADDING, DAY_ITEM_WIDTH, DAY_PADDING, DAY_SIZE, WINDOW_WIDTH } from '../ui/uiConstants';
 import { columnX } from './cellPlace';
 
-// The selection circle follows the day pager. The pager's `translateX` is −d page widths on the day d days after today,
-// and each week maps it to the place of its own circle.
+// The selection circle follows the day pager, whose `translateX` is 0 for today, −1 page width for tomorrow, and so on.
+// Each week maps that to the place of its own circle.
 
 /** Values of the day pager's `translateX`, ascending, and the selection circle's x at each of them. */
 export interface CircleTravel {
@@ -13,7 +13,8 @@ export interface CircleTravel {
 }
 
 const PARKED_RIGHT = WINDOW_WIDTH + 2 * CALENDAR_PADDING + DAY_PADDING;
-// The circle waits so far outside that it is hidden even where a column is hardly wider than the circle.
+// The circle waits beyond the left edge by at least its own width. Otherwise part of it would be in view where columns
+// are narrow.
 const PARKED_LEFT = Math.min(3 * CALENDAR_PADDING - DAY_ITEM_WIDTH, -DAY_SIZE);
 
 /** A hidden calendar gets this instead of the pager's `translateX`. It is near no day, so nothing is animated there. */
@@ -24,7 +25,10 @@ export function pageMonthOf(today: Date, index: number): Date {
   return index === 0 ? today : startOfMonth(addMonths(today, index));
 }
 
-/** Before the selection reaches a row's week, its circle waits beyond the left edge; afterwards beyond the right. */
+/**
+ * Before the selection reaches a row's week, the row's circle waits beyond the left edge; afterwards beyond the right
+ * one.
+ */
 function getInterpolationValuesForOffset(daysToFirst: number): CircleTravel {
   const columns = [7, 6, 5, 4, 3, 2, 1, 0, -1];
   return {

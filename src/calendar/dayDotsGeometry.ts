@@ -114,7 +114,10 @@ export function dotPath(index: number, layout: DotRowLayout): DotTrack {
   };
 }
 
-/** The "+2" label touches a ring around the circle. In a cell too narrow for that, it moves down along the ring. */
+/**
+ * The "+2" label ends just beside the selection circle. In a cell too narrow for that, it ends lower, still along the
+ * circle.
+ */
 export function labelPath(layout: DotRowLayout): LabelTrack {
   const width = Math.max(layout.labelWidth, overflowWidth(layout.fanLabel));
   const ring = CIRCLE_RADIUS + LABEL_RIM_GAP;
@@ -155,7 +158,10 @@ function steer({ restAngle, restRadius, seatAngle: toAngle, seatRadius }: Track,
   return { x: radius * Math.cos(angle), y: radius * Math.sin(angle) };
 }
 
-/** Pushes a point closer than `reach` to the circle's centre outwards, softly at the border to keep its path smooth. */
+/**
+ * Pushes a point outwards if it is closer than `reach` to the circle's centre. The push starts softly, so that the
+ * point moves smoothly.
+ */
 function pushedRadius(distance: number, reach: number): number {
   'worklet';
   if (distance >= reach) return distance;
@@ -189,7 +195,9 @@ export function wrapCurve(t: number): number {
   return t * t * (3 - 2 * t);
 }
 
-/** Once the circle has passed the day to the left, the dots return to their row at least as fast as it moves away. */
+/**
+ * When the selection circle moves away to the left, the dots return to their row at least as fast as the circle moves.
+ */
 export function wrapFor(wrap: number, offset: number, proximity: number): number {
   'worklet';
   return offset >= 0 ? wrap : Math.min(wrap, wrapCurve(Math.max(0, proximity)));

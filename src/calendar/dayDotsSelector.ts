@@ -4,7 +4,7 @@ import type { List, Task } from '../db/records';
 export interface DayDot {
   id: string;
   color: string;
-  /** Set on a past day when the list has no open task left there. */
+  /** Set on a past day when the list has no open task left on that day. */
   done?: true;
 }
 

@@ -16,7 +16,7 @@ const TEAR_BEAT_MS = 90;
 export const REST_SHIFT_SPRING = SPRING_SETTLE;
 
 const FLIP_PERSPECTIVE = 300;
-// Parameters of `dayDigitStyle`. Starts and spans of a fade are parts of the progress from 0 to 1.
+// Parameters of `dayDigitStyle`. The start and span of a fade are fractions of the animation's progress, from 0 to 1.
 const POP_OUT_BY = 0.35;
 const POP_OUT_SHRINK = 0.4;
 const POP_IN_FADE_FROM = 0.1;

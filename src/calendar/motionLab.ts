@@ -91,7 +91,7 @@ export function restDayNumber(): void {
 
 export const useDayNumberReplay = () => useChosen('replay');
 
-/** @offered Names of the changes that `dayNumberCase` has for judging an animation. */
+/** @offered Names of example changes of today's number. `dayNumberCase` returns the two numbers of each. */
 export const DAY_NUMBER_CASES = ['today', 'tolvo', 'grow'] as const;
 
 /** @offered */

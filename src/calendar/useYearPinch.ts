@@ -42,7 +42,7 @@ export interface YearPinchOptions {
   tileSV: SharedValue<Rect>;
   /** How far the fingers stretch the month calendar beyond its normal size. */
   stretchSV: SharedValue<number>;
-  /** 1 while two fingers are down, when other drags on the same views must do nothing. */
+  /** 1 while two fingers are down. Other drags on the same views must then do nothing. */
   holdSV: SharedValue<number>;
   /** Above 0 while the user writes or edits something. Pinches are then ignored. */
   blockedSV: SharedValue<number>;
@@ -56,12 +56,12 @@ export interface YearPinchOptions {
 
 const pickOf = (month: number, year: number) => monthPick(month, year, fromMarkingFormat(getState().app.todayDate));
 
-/** The effects of a pinch other than its animation. They run on the logic thread. */
+/** The effects of a pinch other than its animation. They run on the JavaScript thread, not the UI thread. */
 function usePinchOutcome({
   setCurrentPageMonthAndIndex: turnTo,
   expandCalendar,
 }: Pick<YearPinchOptions, 'setCurrentPageMonthAndIndex' | 'expandCalendar'>) {
-  /** The page that the month calendar showed before a pinch on the year view turned it. */
+  /** The month calendar's page from before a pinch on the year view turned the calendar to another month. */
   const savedPage = useRef<{ index: number; month: Date } | null>(null);
 
   /** Turns the month calendar behind the year view to the month that the fingers are about to open. */

@@ -6,7 +6,10 @@ const aroundWeek = (columns: number) => {
   return ((columns % 7) + 7) % 7;
 };
 
-/** The column under the pager, with a fraction while it moves. `translate` is −1 page width on the day after today. */
+/**
+ * The weekday column of the day in view, with a fraction while the day pager moves. `translate` is the pager's
+ * `translateX`: 0 today, −1 page width tomorrow.
+ */
 function weekdayLightAt(translate: number, todayColumn: number, pageWidth: number): number {
   'worklet';
   return pageWidth > 0 ? aroundWeek(todayColumn - translate / pageWidth) : todayColumn;

@@ -3,7 +3,7 @@ import { View, type ViewProps } from 'react-native';
 import { GestureDetector, useNativeGesture, useTapGesture } from 'react-native-gesture-handler';
 import type { AnyGesture } from '../ui/gestureTypes';
 
-// The year view lies inside the home screen, whose gestures must not react to touches on it.
+// The year view lies inside the home screen. The home screen's gestures must not react to touches on the year view.
 
 interface YearTouchProps extends ViewProps {
   gesture: AnyGesture;
@@ -18,7 +18,7 @@ export function YearTouch({ gesture, children, ...view }: YearTouchProps) {
   );
 }
 
-/** Lets the list scroll without folding the calendar below. A pinch may begin on it as well. */
+/** Lets the year view's list scroll without folding the calendar below. A pinch may also begin on the list. */
 export const useYearListGesture = (collapsePanGesture: AnyGesture, pinchGesture: AnyGesture) =>
   useNativeGesture({ block: collapsePanGesture, simultaneousWith: pinchGesture });
 

@@ -8,7 +8,10 @@ const PINCH_BAND = 0.1;
 export const PINCH_RETARGET_FROM = 0.99;
 const PINCH_CROSS_HYSTERESIS = 0.05;
 
-/** Turns the scale of a pinch into the year view's progress, at which the month is as wide as the fingers make it. */
+/**
+ * Turns the scale of a pinch into the year view's progress. At that progress the month is as wide as the fingers have
+ * made it.
+ */
 export function pinchProgress(startProgress: number, scale: number, ratio: number): number {
   'worklet';
   return scale * startProgress + (1 - scale) / (1 - ratio);
@@ -44,7 +47,10 @@ export function pinchTarget(progress: number, velocity: number, travelPt: number
   return progress + velocity * PINCH_PROJECTION_S >= 0.5 ? 1 : 0;
 }
 
-/** `fire` is true once when a pinch passes the middle, away from where it began. Going back makes it possible again. */
+/**
+ * `fire` is true at the moment when a pinch gets past half-way to the other view. It can be true again once the pinch
+ * has gone back.
+ */
 export function thresholdCrossing(
   crossed: boolean,
   startSide: number,

@@ -16,7 +16,7 @@ interface ArrivalScrollHoldProps {
   onRows(rows: readonly DayRow[]): void;
 }
 
-/** Reports changed rows in a layout effect, so that the page can scroll along before they are painted. */
+/** Reports changed rows in a layout effect: the page can then adjust its scroll offset before the rows are painted. */
 export function ArrivalScrollHold({ rows, onRows }: ArrivalScrollHoldProps) {
   useLayoutEffect(() => onRows(rows), [rows, onRows]);
   return null;

@@ -37,7 +37,10 @@ function DayListBody(props: PageProps) {
   );
 }
 
-/** One day page of the pager. Its other props never change while the pager lives, so only these two are compared. */
+/**
+ * One day page of the pager. Only `index` and `isActive` are compared, as its other props never change while the pager
+ * lives.
+ */
 export const DayListBodyMemo = memo(
   DayListBody,
   (before, after) => before.index === after.index && before.isActive === after.isActive,

@@ -329,7 +329,8 @@ const styles = StyleSheet.create({
     pointerEvents: 'none',
   },
   header: { height: FILTERS_HEIGHT, justifyContent: 'flex-end' },
-  // The negative margin moves the read-only banner below the filter bar, into the free upper part of the first row.
+  // The negative margin moves the read-only banner down into the empty top of the first row. Otherwise the filter bar
+  // would cover it.
   banner: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4, marginBottom: -12 },
   bannerText: sans(12, '500'),
   empty: { flex: 1 },

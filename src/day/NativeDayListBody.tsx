@@ -41,7 +41,7 @@ function hiddenIdsOf({ hideActive, listFilteredTasks }: Page): ReadonlySet<strin
   return hidden.length ? new Set(hidden.map(({ id }) => id)) : EMPTY_ROW_IDS;
 }
 
-/** Identifies the view that the page shows. Rows are compared with earlier ones only while this key is the same. */
+/** Identifies the view that the page shows. Changed rows are animated only while this key stays the same. */
 function viewKeyOf({ taskDate, activeFilter, separateNotes, notesViewActive, sortMode, hidesCompleted }: Page): string {
   const mode = separateNotes ? (notesViewActive ? 'notes' : 'tasks') : 'mixed';
   return [taskDate, activeFilter, mode, sortMode, hidesCompleted ? 'hide' : 'show'].join('|');

@@ -121,7 +121,8 @@ export function RecyclingListBody(props: PageProps) {
         const before = arrival.rows;
         const shift = keepInView(latest.current, arrival, after, isMoving());
         hold.shiftBy(shift);
-        // If the page has scrolled by `shift`, no row has moved on the screen, and touches still hit the right row.
+        // Remembers where the rows were, for touches that were aimed at their old places. After a scroll by `shift`
+        // this is not needed: the rows have then stayed in place on the screen.
         if (before && !shift && !isBusy()) aimed.onRows(before, after, exit.visualState());
       },
       Cell: makeSortableCellRenderer(

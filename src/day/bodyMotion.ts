@@ -105,7 +105,7 @@ export function useAddedRowFlash(page: DayRows, glow: ReturnType<typeof useRowGl
   return flashAddedRow;
 }
 
-/** Tells whether rows are still moving, so that their places cannot be relied on. */
+/** Tells whether rows are still moving. Their places cannot be relied on until they have stopped. */
 export function useRowsAway(frame: ModelFrame, hiddenIds: ReadonlySet<string>, isActive: boolean) {
   const until = useRef(0);
   const previous = useRef<ModelFrame | null>(null);

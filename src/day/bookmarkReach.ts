@@ -13,7 +13,10 @@ export const REACH_SETTLE_MS = 300;
 
 export interface BookmarkSlots {
   dividers: Array<{ id: string; index: number }>;
-  /** The index after the last bookmark or open row. All later rows are completed, or markers such as the toggle. */
+  /**
+   * The index after the last bookmark or open row. Only completed rows, their toggle and the all-clear block come
+   * later.
+   */
   openEnd: number;
 }
 
@@ -61,7 +64,10 @@ export function bookmarkInReach({ dividers, openEnd }: BookmarkSlots, window: Re
 const showsInAll = (lists: readonly List[], listId: string) =>
   lists.some(({ id, hiddenFromAll }) => id === listId && !hiddenFromAll);
 
-/** Whether a task of this list would show under the bookmark, which divides either one list's view or that of All. */
+/**
+ * Whether a task of this list would show below the bookmark. A bookmark shows under the filter of its list, or under
+ * the All filter if it has no list.
+ */
 function drawnUnder(
   state: RootState,
   bookmark: Bookmark | null | undefined,

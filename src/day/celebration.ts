@@ -17,7 +17,7 @@ const CHIP_FALL_MS = 420;
 export type CompletionScope = 'day' | 'list';
 
 export interface CompletionQuestion {
-  /** The day's tasks of all lists, from before the completion. */
+  /** The day's tasks of all lists, as they were before the completion. */
   tasks: ReadonlyArray<Pick<Task, 'id' | 'listId' | 'completed'>>;
   hiddenListIds: ReadonlySet<string>;
   /** Null under the All filter. */
@@ -25,7 +25,8 @@ export interface CompletionQuestion {
 }
 
 /**
- * Whether a completion finishes the day, the filtered list or neither. The day does not include lists hidden from All.
+ * Whether a completion finishes the day, the filtered list or neither. Tasks of lists that the All filter leaves out do
+ * not count for the day.
  */
 function resolveCompletionScope({
   tasks,
@@ -90,8 +91,8 @@ export function useDayCompleteCelebration(): DayCompleteCelebration {
   const [check] = useState(createCompletionCheck);
   const dayProgress = useSharedValue(0);
   const listProgress = useSharedValue(0);
-  // A page in a hidden `Activity` stops its animations. Without this, the chip would still be there when the page
-  // returns.
+  // A page in a hidden `Activity` stops its animations. Without this reset, the celebration's chip would still be in
+  // view when the page returns.
   useEffect(
     () => () => {
       dayProgress.set(0);

@@ -47,7 +47,7 @@ export interface DayListBodyHandle {
   exit: CompletedExitHandle;
   /** Animates the row out and then deletes it. When it returns false, the caller deletes the row. */
   beginRemoval(row: DayRow): boolean;
-  /** True while rows move, so that their places cannot be relied on. */
+  /** True while rows move. Their places cannot be relied on until they have stopped. */
   rowsAway(): boolean;
   flashAddedRow(flash: { id: string; rowIndex: number; item: DayRow; moved: boolean; target: number | null }): void;
   flashEditedRow(flash: { id: string; rowIndex: number }): void;
@@ -81,8 +81,8 @@ export interface DayListBodyOptions {
 }
 
 /**
- * One page's rows and what its parts share: the row actions, the viewport tracking and the chrome are given this
- * record. The references and animated values are the same objects for the page's life.
+ * One page's rows, settings and shared values. The row actions, the viewport tracking and the chrome all get this
+ * record. Its references and animated values are the same objects for the page's life.
  */
 export interface DayRows {
   theme: Theme;
@@ -276,7 +276,10 @@ interface ShownInput {
   rowsRevealed: boolean;
   leavingIds: ReadonlySet<string>;
   isToday: boolean;
-  /** Keeps the toggle for completed rows above the same row as before: during an edit, or while the order is frozen. */
+  /**
+   * Whether the toggle for completed rows stays above the same row as before. True during an edit, and while the order
+   * is frozen.
+   */
   holdsToggle: boolean;
   /** The frozen order: the row ids in the order that the page keeps until the user asks for a fresh sort. */
   frozenIds: readonly string[] | null | undefined;
@@ -317,8 +320,8 @@ function useShownRows(input: ShownInput) {
 }
 
 /**
- * Updates the frozen order, which the page keeps for now, after rows have moved to their sorted places. Otherwise they
- * would jump back.
+ * Call when rows have moved to their sorted places. Updates the frozen order, which the page still keeps: otherwise the
+ * rows would jump back.
  */
 function commitLanding(key: string, returnedIds: readonly string[], landedOrder: readonly string[]): void {
   const frozen = refs.frozenOrderIds[key];

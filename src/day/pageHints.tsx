@@ -38,7 +38,7 @@ interface OverdueScrollHintProps {
   direction: 'up' | 'down';
   a11yLabel: string;
   onPress(): void;
-  /** Distance from the page's top edge for "up", from its bottom edge for "down". */
+  /** The hint's distance from the top edge of the page if `direction` is "up", otherwise from the bottom edge. */
   offset: number;
 }
 

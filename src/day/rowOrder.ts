@@ -174,7 +174,7 @@ function sortTasksByCustomOrder<Row extends SortableRow>(zone: ManualZone<Row>):
   return numbered(list);
 }
 
-/** `previous` is the result of the last sort, its rows as they were then. Without it, all rows are sorted afresh. */
+/** `previous` is the unchanged result of the last sort. Without it, all rows are sorted afresh. */
 export function sortTasksByMode<Row extends SortableRow>(
   rows: readonly Row[] = [],
   mode = 'manual',
@@ -206,8 +206,8 @@ export function sortTasksByMode<Row extends SortableRow>(
 }
 
 /**
- * The rows that have to move to the place of their sort key: known rows with a new key, and new rows whose key does not
- * put them at the end of the zone where new rows are added.
+ * The rows that have to move to the place of their sort key: known rows with a new key, and new rows that do not belong
+ * at the top or bottom of their zone, where new rows are added.
  */
 export function movedRowIds(
   rows: readonly SortableRow[],
@@ -229,8 +229,8 @@ export function movedRowIds(
 }
 
 /**
- * Sorts the rows as in `frozenIds`, the order that the page keeps for now. Any other row goes right below the row above
- * it in `rows`.
+ * Sorts the rows as in `frozenIds`, the order that the page keeps for now. A row that is missing there stays right
+ * below the row that precedes it in `rows`.
  */
 export function holdFrozenOrder<Row extends { id: string }>(rows: readonly Row[], frozenIds: readonly string[]): Row[] {
   const frozen = new Set(frozenIds);
@@ -244,7 +244,7 @@ export function holdFrozenOrder<Row extends { id: string }>(rows: readonly Row[]
   return [...unnamed, ...[...frozen].flatMap((id) => groups.get(id) ?? [])];
 }
 
-/** Whether both hold the same objects in the same order. */
+/** Whether both arrays hold the same objects in the same order. */
 export function sameRows(a: readonly unknown[] | null | undefined, b: readonly unknown[] | null | undefined): boolean {
   if (a === b) return true;
   return !!a && !!b && a.length === b.length && a.every((row, index) => row === b[index]);

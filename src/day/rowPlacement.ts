@@ -77,7 +77,10 @@ export function newRowSortKey(
   return position === 'bottom' ? keyBetween(largest(keys), null) : keyBetween(null, smallest(keys));
 }
 
-/** Sort keys that move a row to the top or bottom of its zone: pinned, open or completed. Null where it already is. */
+/**
+ * Sort keys that move a row to the top or bottom of its zone: pinned, open or completed. Null if the row is already
+ * there.
+ */
 export function edgeSortKeys(
   row: PlacedRow | null | undefined,
   rows: readonly PlacedRow[],
@@ -96,7 +99,7 @@ export function edgeSortKeys(
 
 const filterOf = (bookmark: Pick<Bookmark, 'listId'>): FilterId => bookmark.listId ?? LIST_FILTER_ALL.id;
 
-/** A bookmark divides one view only: that of its list, or that of All if it has no list. */
+/** A bookmark shows under one filter only: that of its list, or All if it has no list. */
 export function bookmarkShownIn(bookmark: Pick<Bookmark, 'listId'>, filterId: FilterId): boolean {
   return filterOf(bookmark) === filterId;
 }
@@ -122,7 +125,10 @@ export function sectionSortKey(
   return keyBetween(largest([start, ...openKeys.filter((key) => end === null || key < end)]), end);
 }
 
-/** The next bookmark below a row, and the key that puts the row right under it; null when there is none. */
+/**
+ * The next bookmark below a row, and the sort key that moves the row right below that bookmark; null without a
+ * bookmark.
+ */
 export function nextBookmarkMove(
   row: PlacedRow | null | undefined,
   rows: readonly PlacedRow[],

@@ -22,7 +22,7 @@ interface PageValues {
   bottomChromeSV: SharedValue<number>;
 }
 
-/** Called on the logic thread, and only when something changed. */
+/** Called on the JavaScript thread, not the UI thread, and only when something changed. */
 interface Reports {
   setOverdueHiddenCounts(above: number, below: number): void;
   reportNewRowsShown(ids: string[]): void;
@@ -74,7 +74,10 @@ export function createScrollWatch(
     scheduleOnRN(setOverdueHiddenCounts, above, below);
   };
 
-  /** Keeps using the list's height from before the keyboard opened, so that rows behind it do not count as hidden. */
+  /**
+   * Keeps using the list's height from before the keyboard opened, so that rows behind the keyboard do not count as out
+   * of view.
+   */
   const holdBand = (live: boolean, wasLive: boolean) => {
     'worklet';
     overdueBandHeldSV.set(overdueBandHold(overdueBandHeldSV.get(), containerHeight.get(), live));

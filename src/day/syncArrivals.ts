@@ -4,7 +4,10 @@ import { rehydratedSlicesMoved } from '../sync/rehydrate';
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-/** Lets rows that a sync removed fade out before the store loses them, and tells the lists which rows came or changed. */
+/**
+ * Lets rows that a sync removed fade out before the store loses them. Then tells the day pages which rows are new or
+ * changed.
+ */
 export const animateSyncArrivals: AnimateArrivals = async (store, read) => {
   let data = await read();
   let changes = syncedRowChanges(store.getState(), data);

@@ -34,8 +34,8 @@ interface Entrance {
   token: number;
   played: boolean;
   /**
-   * Whether the finished day has been rendered. Before that, a render with open tasks does not end the entrance
-   * animation.
+   * Whether the page has been rendered with all tasks done. The entrance is prepared a moment before that, so only
+   * later do open tasks cancel it.
    */
   wasDue: boolean;
 }

@@ -171,8 +171,8 @@ export function useViewportTracking(page: DayRows): Viewport {
   usePageHandles(page);
   useNotesPlace(page);
 
-  // A sideways swipe belongs to the pager. Its gesture runs simultaneously with the list's: native scrolling begins
-  // with the touch, so a pager that waited for it to fail would never turn a page.
+  // The pager's gesture runs at the same time as the list's scrolling. Scrolling begins with the touch, so a pager that
+  // waited for the scroll gesture to fail would never turn a page.
   const scrollConfig = useMemo(
     () => ({ simultaneousWith: pagerGesture, block: collapsePanGesture }),
     [pagerGesture, collapsePanGesture],

@@ -14,7 +14,10 @@ interface EditingScrimProps {
   gesture: AnyGesture;
 }
 
-/** Darkens the screen while something is being written or edited. A tap on the dark area ends that. */
+/**
+ * Darkens the screen during a writing session, while something is written or edited. A tap on the dark area ends the
+ * session.
+ */
 export function EditingScrim({ opacitySV, gesture }: EditingScrimProps) {
   const { colors, dark } = useTheme();
   const motion = useAnimatedStyle(() => {

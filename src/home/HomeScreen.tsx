@@ -315,7 +315,8 @@ export function HomeScreen() {
                   onDismiss={dismissSession}
                 />
               </Animated.View>
-              {/* Darkens all days but the open item's, and scales with the calendar to keep that day bright. */}
+              {/* Darkens all days but that of the item being written or edited. Scales with the calendar, so that this
+                  day stays bright. */}
               <CalendarDim
                 opacity={calendarDimOpacity}
                 collapseProgress={collapseProgress}

@@ -13,7 +13,10 @@ export interface DayGreeting {
   tasksByDate: DayBuckets<Task>;
 }
 
-/** Whether `today` was greeted. So was the day before the last greeted one, which returns if the clock is set back. */
+/**
+ * Whether `today` was greeted. If the last greeted day is tomorrow, the clock was set back, and today counts as
+ * greeted.
+ */
 const wasGreeted = (today: string, greeted: string | null | undefined) =>
   greeted === today || greeted === generateDay(today, 1);
 

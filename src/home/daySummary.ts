@@ -26,9 +26,9 @@ export interface DaySummaryModel {
 }
 
 export interface TodaySplit {
-  /** Open tasks from an earlier day. */
+  /** Open tasks that were carried over from an earlier day. */
   carried: number;
-  /** All other open tasks of today. */
+  /** Open tasks of today that were not carried over from an earlier day. */
   fresh: number;
   /** How many of the `fresh` tasks the user had planned for today on an earlier day. */
   planned: number;

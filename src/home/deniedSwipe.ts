@@ -5,7 +5,10 @@ import { rubberBand, rubberBandSlope } from '../lib/rubberBand';
 const DENIED_SWIPE_GIVE = 72;
 const DENIED_SWIPE_HAPTIC_TRAVEL = 32;
 
-/** `deniedSwipeTravel` uses at most this share of the page's furthest offset, where its result would be infinite. */
+/**
+ * `deniedSwipeTravel` limits the page's offset to this share of the furthest one, for which its result would be
+ * infinite.
+ */
 const MAX_GIVE_SHARE = 0.999;
 
 export function deniedSwipeGive(travel: number): number {
@@ -25,7 +28,10 @@ export function deniedSwipeTravel(give: number): number {
   return (Math.sign(give) * (DENIED_SWIPE_GIVE / slope) * shown) / (DENIED_SWIPE_GIVE - shown);
 }
 
-/** The direction in which this drag has given its haptic: −1, 1, or 0 for none. Back at its start it is 0 again. */
+/**
+ * The direction in which this drag has triggered a haptic: −1, 1, or 0 for none. It is reset to 0 when the finger is
+ * back where it began, so that the haptic can play again.
+ */
 export function deniedSwipeHapticSide(translation: number, held: number): number {
   'worklet';
   if (Math.abs(translation) >= DENIED_SWIPE_HAPTIC_TRAVEL) return translation < 0 ? -1 : 1;

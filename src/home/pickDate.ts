@@ -78,7 +78,8 @@ export function onCalendarPickDate(day: string): void {
   const { dispatch, getState } = store;
   const { tempTask, currentlyEditingTaskId } = getState().nonPersistent;
   if (!currentlyEditingTaskId) {
-    // Forgets the day that the draft had before a reminder preset moved it, or clearing the preset would move it back.
+    // Forgets the day that the draft had before a reminder preset moved it. Otherwise clearing the preset would move
+    // the draft back to that day.
     dispatch(setItem({ dayBeforePreset: null }));
     dispatch(setSelectedDate(day));
     return;

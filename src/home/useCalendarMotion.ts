@@ -66,7 +66,8 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
     ({ live, fold }, before) => {
       if (!before) return;
       if (live === before.live) {
-        // The first keyboard's height is known only after writing has begun. It may leave no room for the month.
+        // The first keyboard's height is known only after writing has begun. The calendar folds then if there is no
+        // room for the month.
         if (live && fold !== before.fold && scheduleSheetOpenSV.get() !== 1) collapseProgress.set(springTo(fold));
         return;
       }
@@ -85,7 +86,8 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
       );
     },
   );
-  // How far the day's rows still have to move. A touch is for the row that will come to rest under the finger.
+  // How far the day's rows still have to move with the calendar. Hit testing needs it: a touch is meant for the row
+  // that will come to rest under the finger.
   useAnimatedReaction(
     () => {
       const rest = sessionSV.get() ? loanWasCollapsed.get() : loanReturning.get();

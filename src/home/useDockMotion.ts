@@ -34,7 +34,10 @@ import {
 import { useTheme } from '../ui/useTheme';
 
 const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
-/** While the composer glides down to a height, keyboard frames up to this many points above it do not end the glide. */
+/**
+ * The composer glides down to the height of a lower keyboard. Reported heights up to this many points above it do not
+ * end the glide.
+ */
 const GLIDE_SLACK = 0.5;
 
 /** 1 while something is being written or edited and the rest of the screen is dark. */
@@ -45,7 +48,7 @@ function useComposerRow(insetBottom: number): SharedValue<number> {
   const composerRowTranslateY = useSharedValue(0);
   /** The keyboard or sheet height that the composer followed last. */
   const lastComposerKbHeight = useSharedValue(0);
-  /** 1 while the composer glides down to the announced height of a lower keyboard, of which no frame has come yet. */
+  /** 1 while the composer glides down to the announced height of a lower keyboard that has not appeared yet. */
   const composerEarlyGlide = useSharedValue(0);
 
   useAnimatedReaction(

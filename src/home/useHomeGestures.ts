@@ -40,7 +40,7 @@ import { foldSideCrossed, foldUnderFinger, OVERDRAG_HAPTIC_THRESHOLD, releasedFo
 import { persistCollapsed } from './useCalendarMotion';
 import type { PulledMonth } from './usePulledMonth';
 
-/** A press that lasts longer is not a tap. It may start an edit, which a tap would end again. */
+/** A longer press does not count as a tap: it may have begun an edit, and a tap would end the edit at once. */
 const TAP_MAX_MS = 250;
 const TAP_MAX_TRAVEL = 10;
 /** A vertical drag begins when the finger leaves `ACTIVE_Y`, and fails if it leaves `FAIL_X` sideways before that. */

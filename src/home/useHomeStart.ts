@@ -25,7 +25,7 @@ const DAY_TURN_MS = 500;
 const isAway = (state: LifecycleState) => state !== 'active';
 
 /**
- * Reports how long the start took, counted from the start of the process and of the app's code. The times are taken
+ * Reports how long the start took: since the app's code began to run, and since the process started. Both are measured
  * now, but reported only once diagnostics have started.
  */
 function reportColdStart(): void {
@@ -40,7 +40,8 @@ function reportColdStart(): void {
     if (processStart > 0 && passed > 0 && passed < TEN_MINUTES)
       times.push({ passed, phase: 'native_to_logic_hydrated' });
   } catch {
-    // This device does not know when its process started, so only the other time is reported.
+    // This device does not know when its process started, so only the time since the app's code began to run is
+    // reported.
   }
   void reconcileTelemetryConsent().then(() => {
     for (const { passed, phase } of times) telemetry.metric('perf.cold_start', passed, { phase });
@@ -113,7 +114,8 @@ export function useHomeStart(host: HomeStart): void {
     events?.setListenersSetup();
     const endLinks = followLinks({
       onTodayPressed: () => latest.current.onTodayPressed(),
-      // The link that opened the app is handled just before the first rollover starts: wait a microtask for that.
+      // The link that opened the app is handled just before the first rollover starts. Waits a microtask, so that
+      // `rolloverInFlight` is set.
       daysSettled: async () => {
         await null;
         await rolloverInFlight;

@@ -15,7 +15,7 @@ interface DayStrip {
   onSwipe(): void;
 }
 
-/** Turns the day's page for a drag on a view that floats above the pages, where their pager gets no touches. */
+/** Lets a drag on a view that floats above the day pages turn them. The pages' own pager gets no touches there. */
 export function usePageSwipe({ strip, denied, onStart, onSwipe }: DayStrip) {
   const from = useSharedValue(0);
   return usePanGesture({

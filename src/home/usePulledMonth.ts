@@ -16,7 +16,7 @@ import {
   sheetLoweredSV,
 } from '../ui/uiSharedValues';
 
-/** Stands for "the sheet need not move", in place of an offset, which is never negative. */
+/** Used in place of an offset when the sheet need not move. Real offsets are never negative. */
 const STAYS = -1;
 
 /**

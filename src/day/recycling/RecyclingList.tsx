@@ -115,7 +115,8 @@ export const RecyclingList = memo(function RecyclingList(props: RecyclingListPro
 
   const heightSV = useMemo(() => makeMutable(0), []);
   const frame = useMemo(() => ({ follows: [heightSV], now: () => ({ height: heightSV.get() }) }), [heightSV]);
-  // An insertion effect: the list has its new height before a layout effect scrolls along with new rows.
+  // An insertion effect, as it runs before layout effects: they scroll the page when rows are added, and need the
+  // list's new height for that.
   useInsertionEffect(() => {
     if (height > heightSV.get()) heightSV.set(height);
   }, [height, heightSV]);

@@ -51,7 +51,7 @@ function createCell(id: string | undefined, exit: ExitController | undefined) {
     follows: [leaves.offsetY, leaves.exit, rise, fade],
     now() {
       const [y, gone, shown] = [leaves.offsetY.get() + rise.get(), leaves.exit.get(), fade.get()];
-      // A row at rest gets no transform and full opacity, or the browser would give it a compositor layer.
+      // A row at rest gets no transform and full opacity. Otherwise the browser would give it a compositor layer.
       return y || gone || shown < 1 ? withArrivalFade(exitCellStyle(y, gone), shown) : { opacity: 1, transform: [] };
     },
   };
@@ -94,7 +94,7 @@ interface CellPage {
   exit: ExitController | undefined;
   /** Whether a row is being dragged or deleted. */
   isBusy(): boolean;
-  /** How far the page was scrolled, in points, so that the rows in view stay in place. */
+  /** How far the page was scrolled, in points, to keep the rows in view in place when rows above them came or went. */
   arrivalShift(): number;
 }
 

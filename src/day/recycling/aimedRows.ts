@@ -7,7 +7,7 @@ import { AT_REST, type VisualState } from './exitTargets';
 
 type Tops = ReadonlyMap<string, number>;
 
-/** The tops of all rows that are not folding away, by id. */
+/** The top edge of each row that is not folding away, by row id. */
 function topsOf(rows: readonly DayRow[], { offsets, folding }: VisualState): Tops {
   const staying = rows.flatMap(
     (row, slot): Array<[string, number]> =>

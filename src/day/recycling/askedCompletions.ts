@@ -16,7 +16,7 @@ export class AskedCompletions {
   }
 
   /**
-   * Sets the state that the row shows. Returns a function that ends this; call it when the page has re-rendered. It
+   * Makes the row show this state until the returned function is called. Call that when the page has re-rendered. It
    * does nothing if the user has tapped the task again since.
    */
   ask(id: string, completed: boolean): () => void {

@@ -41,7 +41,9 @@ export function landingOffsets(
   return offsets;
 }
 
-/** The page's new offset if it would be scrolled past its end once rows are removed; null if it can stay. */
+/**
+ * The offset to scroll to if the page would be scrolled past its end once the rows are removed; null if it would not.
+ */
 export function collapseScrollTarget(list: {
   offset: number;
   contentHeight: number;

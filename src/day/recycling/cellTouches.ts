@@ -36,7 +36,7 @@ interface RowTouchQuery<Row extends HitRow> {
   labelSizeOf?: (id: string) => LabelSize | null | undefined;
 }
 
-/** Whether a point in a bookmark's row is on the label, whose size was measured last time it was laid out. */
+/** Whether a point in a bookmark's row is on the bookmark's label. `label` is the label's size as last measured. */
 function isBookmarkLabelHit(
   x: number,
   yInRow: number,

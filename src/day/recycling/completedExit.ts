@@ -37,7 +37,10 @@ export interface ExitController {
   expand(): void;
   /** Ends every exit at once. */
   flush(): void;
-  /** Call after every change of the page's rows. Returns how many rows this has made fold away together. */
+  /**
+   * Call after every change of the page's rows. After `collapse`, returns how many rows begin to fold away together;
+   * otherwise 0.
+   */
   rowsChanged(): number;
   /** Sets the cell to the current state of its row. Returns a function that detaches it. */
   attach(id: string, cell: ExitCell): () => void;
@@ -131,7 +134,8 @@ export class CompletedExit implements ExitController {
     if (leavingIds === this.shown.leavingIds && completedCollapsing === this.shown.completedCollapsing) return;
     this.shown = { leavingIds, completedCollapsing };
     if (this.isTellingLater) return;
-    // After a touch the page reads the store a frame late. It must get this state then, too, or rows would jump.
+    // After a touch the page reads the store a frame late. It must get this state in that same frame, otherwise rows
+    // would jump.
     this.isTellingLater = isAnswering();
     if (this.isTellingLater) drawLater('page', this.tell);
     else this.tell();
@@ -398,7 +402,7 @@ export class CompletedExit implements ExitController {
     cell.offsetY.set(offset);
   }
 
-  /** When completed rows are revealed, slides the all-clear block below them down from its old place to make room. */
+  /** When completed rows are revealed, the all-clear block below them slides down from its old place. */
   private slideAllClear(id: string, cell: ExitCell): boolean {
     const { rowsRef, rowHeight } = this.inputs;
     const index = rowsRef.current.findIndex((row) => row.id === id);

@@ -11,7 +11,9 @@ export const REMOVAL_CLOSING = 2;
 /** Third phase: the page has been told to delete the row. */
 export const REMOVAL_COMMITTING = 3;
 
-/** A row that the cover shows as a copy, and its slot. The cover hides the list while it renders a new order. */
+/**
+ * A row that the cover shows as a copy, and its slot. The cover lies over the list while the list renders a new order.
+ */
 export interface CoverEntry {
   id: string;
   slot: number;
@@ -58,8 +60,8 @@ const startState = {
   autoScrollDepth: 0,
   zoneSetback: null as ZoneSetback | null,
   /**
-   * Distance of the ghost, the copy under the finger, from the viewport's top. After the drop it counts for the scroll
-   * offset `ghostScroll`, as the ghost then moves with the list.
+   * Distance of the ghost, the copy under the finger, from the viewport's top. After the drop the ghost scrolls with
+   * the list: this is then its distance at the scroll offset `ghostScroll`.
    */
   ghostY: 0,
   /** The scroll offset at the drop; null while the ghost follows the finger. */
@@ -108,13 +110,16 @@ export interface ListDragInputs {
   /** The height of the header above the first row. A dragged row is never drawn over this part of the viewport. */
   headerOffset: number;
   bottomInsetSV: SharedValue<number>;
-  /** True while rows move for another reason. No row can be dragged then, and a deleted one goes without animation. */
+  /**
+   * True while completed rows fold away or move to their sorted places. No row can be dragged then, and a deleted row
+   * disappears without animation.
+   */
   heldSV: Pick<SharedValue<boolean>, 'get'>;
   editingIdSV: SharedValue<string | null>;
   /** Asks for the ghost, a copy of this row, to be drawn. */
   onGrab(id: string): void;
   onLift(id: string): void;
-  /** The copy of the row under the finger is no longer needed. */
+  /** Called when the ghost, the copy of this row under the finger, is no longer needed. */
   onRelease(id: string): void;
   /** Asks for the cover over the list to be drawn: copies of these rows at their slots. */
   onCover(nonce: number, rows: readonly CoverEntry[]): void;
@@ -137,7 +142,7 @@ export interface RowRegistry {
 export interface DragTouches {
   /** `y` is measured from the viewport's top. Returns false if the row there cannot be dragged. */
   onTouchesDown(event: { y: number; touches: number }): boolean;
-  /** The finger has been held for `DRAG_HOLD_MS`. */
+  /** Called once the finger has been held for `DRAG_HOLD_MS`. */
   onStart(event: { absoluteY: number }): void;
   onUpdate(event: { absoluteY: number }): void;
   /** Called at the end of every touch, even without a drag. With `isTakenBack` the row returns to its old place. */

@@ -179,7 +179,7 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
 
   const commitRemoval = (id: string) => {
     'worklet';
-    // While the removed row only fades, `isDragging` may belong to a drag, so it is left alone.
+    // A removal sets `isDragging` only when it begins to close the gap. Before that, a drag may have set it.
     if (state.removal.get()?.phase === REMOVAL_CLOSING) inputs().sortableList.isDragging.set(false);
     state.removal.set({ id, phase: REMOVAL_COMMITTING, nonce: 0 });
     scheduleOnRN(inputs().onRemoved, id);

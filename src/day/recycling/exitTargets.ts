@@ -54,7 +54,10 @@ export const landingOf = ({ folding, returning, waiting }: FoldState, homeOrder:
   homeOrder,
 });
 
-/** Rows below a gap move up. A row that goes home fades out in its place, while the others slide to their new slots. */
+/**
+ * Rows below a gap move up. A row that is to move to its sorted place fades out where it is, while the others slide to
+ * their new slots.
+ */
 export function exitTargets(
   rows: readonly DayRow[],
   state: FoldState,

@@ -47,7 +47,7 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
     }
   };
 
-  /** Moves the lifted row to the finger, but never over the page's header, and the other rows out of its way. */
+  /** Moves the lifted row along with the finger, but never over the page's header. The other rows make room for it. */
   const follow = () => {
     'worklet';
     const drag = state.drag.get();
@@ -220,7 +220,8 @@ export function createListDragHandlers(state: DragState, inputs: () => ListDragI
     },
 
     /**
-     * Commits a pending drop or removal at once: the system may end an app in the background before its animation ends.
+     * Commits a pending drop or removal at once, without waiting for its animation: the system may end an app in the
+     * background before that.
      */
     commitNow() {
       'worklet';

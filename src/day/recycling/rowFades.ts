@@ -20,7 +20,7 @@ export function createRowFades(state: DragState, inputs: () => Pick<ListDragInpu
     return dims && inputs().editingIdSV.get() === id ? EDITING_ROW_OPACITY : 1;
   };
 
-  /** Fades run with reduced motion, too: they move nothing, and still show what has changed. */
+  /** Fades run even with reduced motion: they move nothing, and show what has changed. */
   const fade = (id: string, duration: number) => {
     'worklet';
     const row = rowWithId(state.rows.get(), id);

@@ -29,7 +29,9 @@ export function createRowRemoval(
       fades.fade(id, REMOVE_FADE_MS);
     },
 
-    /** Closes the gap, then deletes the row. While the list moves for another reason, it deletes the row at once. */
+    /**
+     * Closes the gap, then deletes the row. If rows are already moving for another reason, the row is deleted at once.
+     */
     closeRemoval(id: string) {
       'worklet';
       const { sortableList, onRemoved } = inputs();
@@ -62,7 +64,7 @@ export function createRowRemoval(
       );
     },
 
-    /** Deletes a row whose removal has not ended by itself. */
+    /** Deletes the row at once, without waiting for the end of its removal animation. */
     forceRemoval(id: string) {
       'worklet';
       const removal = state.removal.get();

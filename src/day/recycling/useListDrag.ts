@@ -53,7 +53,7 @@ function ghostStyleFor(
   };
 }
 
-/** The cover scrolls with the list, as its copies stand at the slots of the rows. */
+/** The cover shows copies of moved rows at their new slots, so it scrolls with the list. */
 function coverStyleFor({ coverShown }: DragState, scrollOffsetY: SharedValue<number>): LiveStyle {
   return {
     follows: [coverShown, scrollOffsetY],
@@ -116,7 +116,8 @@ function useAutoScroll(
       const offset = previous?.dir ? targetScrollY.get() : scrollOffsetY.get();
       targetScrollY.set(offset);
       if (dir === SCROLL_NONE) return;
-      // Linear, as any other easing would start over with every change of the depth. Runs even with reduced motion.
+      // The animation restarts whenever the scroll speed changes. It is linear, as another easing would begin slowly
+      // each time. Runs even with reduced motion.
       const timing = { easing: Easing.linear, reduceMotion: ReduceMotion.Never };
       const duration = autoScrollDuration(dir, depth, offset, maxScroll);
       targetScrollY.set(withTiming(dir === SCROLL_UP ? 0 : maxScroll, { ...timing, duration }));
