@@ -175,7 +175,8 @@ const REWRITES: Rewrites[] = [
     },
   },
 
-  // A field that selects its text on focus does so at once. In the package, the first letter could come earlier.
+  // Selects the text of a field with `selectTextOnFocus` as soon as the field has the focus. The package does so a
+  // moment later, when the first letter may already have been typed.
   {
     'react-native-web/dist/exports/TextInput/index.js': {
       'if (selectTextOnFocus) {': '$&\n        hostNode.select();\n        var shown = hostNode.value;',
@@ -241,8 +242,8 @@ var customStyleq = (styles, options) => styleqs[Number(options?.writingDirection
     'react-native-web/dist/exports/Pressable/index.js': {
       '/*#__PURE__*/memo(/*#__PURE__*/forwardRef(Pressable))': '/*#__PURE__*/forwardRef(Pressable)',
     },
-    // These hooks may be conditional: whether a view uses the responder system, as only scroll views do, or has an
-    // `onLayout` does not change while it is mounted.
+    // These hooks may be called conditionally, since the conditions never change while a view is mounted: whether it
+    // has an `onLayout`, and whether it uses the responder system, as only scroll views do.
     'react-native-web/dist/exports/View/index.js': {
       'useElementLayout(hostRef': 'if (onLayout) $&',
       'useResponderEvents(hostRef, {': 'if (props.onStartShouldSetResponder) $&',
@@ -266,7 +267,8 @@ var customStyleq = (styles, options) => styleqs[Number(options?.writingDirection
         'reanimatedEventHandler ? reanimatedEventHandler.workletEventHandler.listeners : false ?',
     },
     [`${GESTURES.replace('web', 'v3')}/detectors/HostGestureDetector.web.js`]: { '_jsx(View': "_jsx('div'" },
-    // All components share one wrapper of the i18n instance, renewed with the language, and one empty options object.
+    // Creates one wrapper of the i18n instance for each language, and one empty options object, not new ones for each
+    // component.
     'react-i18next/dist/es/useTranslation.js': {
       'const notReadyT =': 'const noProps = {};\nconst wrapperRef = {};\nconst wrapperLangRef = {};\n$&',
       'props = {}': 'props = noProps',
@@ -275,8 +277,8 @@ var customStyleq = (styles, options) => styleqs[Number(options?.writingDirection
     },
   },
 
-  // A package that is loaded by `require` ends up in the bundle with a wrapper around each module that it needs. Every
-  // start has to run these wrappers.
+  // A package that is loaded by `require` ends up in the bundle with a wrapper around each module that it needs, and
+  // every start has to run these wrappers. So `import` is used instead.
   {
     [`${GESTURES.replace('web', 'handlers')}/gestures/reanimatedWrapper.js`]: {
       'let Reanimated;': `import * as reanimated from 'react-native-reanimated';
@@ -326,7 +328,7 @@ $&`,
     },
   },
 
-  // Marks the view that slides in with each screen. By this mark, touches and the focus tell the screens apart.
+  // Marks the view that slides in with each screen. The code for touches and the focus finds screens by this mark.
   {
     '@react-navigation/stack/lib/module/views/Stack/Card.js': {
       'needsOffscreenAlphaCompositing:': 'dataSet: { screen: 1 },\n          $&',

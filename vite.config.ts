@@ -20,8 +20,8 @@ const SERVICE_WORKER = 'serviceWorker.js';
 const LICENCES = 'licences.md';
 
 /**
- * Makes Chromium compile all of the app's code in the background while it loads. Otherwise its code cache holds only
- * what the very first start has run, with no task to draw yet, and every later start compiles the rest again.
+ * Makes Chromium compile all of the app's code in the background while it loads. Otherwise its code cache keeps only
+ * what ran at the very first start, with no task to draw yet, and every later start compiles the rest again.
  */
 const compileAhead: Plugin = {
   name: 'tolvo-compile-ahead',
@@ -122,7 +122,7 @@ const firstScripts: Plugin = {
 
 /**
  * The React Compiler memoizes the home screen, so that only what has changed renders again. Such code may only render
- * from props, state and hooks; what has to read more says 'use no memo'.
+ * from props, state and hooks. Code that reads anything else while rendering needs 'use no memo'.
  */
 const drawsOnlyChanges = {
   sources: (file: string) => /\/src\/(actionmenu|calendar|composer|day|daylist|home|lists|ui)\//.test(file),

@@ -31,7 +31,7 @@ async function joinWorker(): Promise<void> {
     // On a stalled connection `register` may never answer. The app then starts without the service worker.
     const patience = new Promise<null>((resolve) => void setTimeout(resolve, TAKE_OVER_PATIENCE_MS, null));
     const active = (await Promise.race([serviceWorker.register(script, { type: 'module' }), patience]))?.active;
-    // On a first visit no worker is active yet, and none is needed. It takes control once it is installed.
+    // On a first visit no service worker is active yet. The new one takes control by itself once it is installed.
     if (!active) return;
     // After a forced reload no service worker controls the page, so the active one is told to take control.
     const controlled = newController();

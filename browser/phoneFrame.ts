@@ -3,7 +3,7 @@ import { showLastTheme } from './lastTheme';
 // The app is made for a phone's screen. On a wider one it runs in an iframe of that size.
 const WIDEST_PHONE = 500;
 
-/** Also true for a phone held sideways. */
+/** Whether this is a phone, held upright or sideways. */
 export const isPhone = () =>
   self === top && matchMedia('(pointer: coarse)').matches && Math.min(innerWidth, innerHeight) < WIDEST_PHONE;
 

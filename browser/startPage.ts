@@ -17,7 +17,7 @@ async function loadFonts(): Promise<void> {
 async function ownDatabase(): Promise<void> {
   if (await claimDatabase()) return;
 
-  // The other window may have moved to a newer version, and older code must not open a database that it has written.
+  // If the other window updates the app, this page reloads: older code must not open a database of newer code.
   const renew = () => location.reload();
   navigator.serviceWorker.addEventListener('controllerchange', renew);
   const { elsewhereTitle, elsewhere, useHere, silent, retry } = pageTexts;

@@ -24,7 +24,7 @@ async function findFile(pathname: string): Promise<File> {
   return (await folder.getFileHandle(names.at(-1)!)).getFile();
 }
 
-/** The bytes that a "Range" header asks for, the end exclusive; null for none, "unsatisfiable" outside the file. */
+/** The byte range that a "Range" header asks for, end exclusive; null without one, "unsatisfiable" outside the file. */
 export function readRange(header: string | null, size: number): [start: number, end: number] | 'unsatisfiable' | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!first && !last) return null;

@@ -118,7 +118,8 @@ export class LastingDatabase {
         try {
           return await Promise.race([latest, Promise.any(tries), silence(PATIENCE_MS * 2 ** (tries.length - 1))]);
         } catch (error) {
-          // No retry when storage is full: it would not help, and the browser may evict a database while it is closed.
+          // No retry when storage is full: it would not help, and the browser may evict the database while it is being
+          // reopened.
           if (isFull(error)) throw error;
           if (!(error instanceof StorageSilence)) {
             this.leave(connection);
@@ -174,8 +175,8 @@ export class LastingDatabase {
     const [seat = NOBODY] = await answer(connection.transaction(OWNER).objectStore(OWNER).getAllKeys());
     if (!this.seat) {
       this.seat = seat;
-      // Takes the seat later, since on a slow disk a write now would delay the reads of the start. If this write fails
-      // for lack of room, the next write takes the seat.
+      // Takes the seat later, since on a slow disk a write now would delay the reads at the app's start. If that write
+      // fails for lack of room, the next one takes the seat.
       setTimeout(() => {
         if (!this.writes) this.change(connection, OWNER, () => {}).catch(() => {});
       }, SEAT_AFTER_MS);

@@ -45,8 +45,8 @@ export function onTakeOverRequest(letGo: () => Promise<void>): void {
   requestChannel().addEventListener(
     'message',
     () => {
-      // The lock is held until this page has gone: on a slow disk, Chromium can lose the last change of a page that
-      // opened the database while another had it open. Reloaded, this page finds the lock taken and says so.
+      // Keeps the lock until this page has gone: on a slow disk, Chromium can lose the last change of a page that opens
+      // the database too early. After the reload, this page finds the lock taken and tells the user.
       void letGo().then(() => location.reload());
     },
     { once: true },

@@ -1,6 +1,6 @@
 import { PAGE_SIZE, type PagedFile } from './pagedFile';
 
-/** How many database pages one record holds (a block). Browsers read it in a quarter of the time of single pages. */
+/** How many database pages a record (a block) holds. Browsers read blocks four times as fast as single pages. */
 const BLOCK_PAGES = 32;
 /** This many changed pages of a block may have records of their own. With one more, the whole block is rewritten. */
 const MAX_LOOSE = 8;
@@ -14,7 +14,7 @@ interface StoredBlock {
 interface Block {
   name: string;
   first: number;
-  /** The pages of this block that have changed since and are stored as records of their own. */
+  /** The pages of this block that have changed since it was stored, and have records of their own. */
   loose: Set<number>;
 }
 

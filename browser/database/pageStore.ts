@@ -26,8 +26,8 @@ export class PageStore {
     private readonly onRefusal: (reason: unknown) => void,
   ) {
     this.nextTask.port1.onmessage = () => this.storeAll();
-    // A closing page can still send changes at these events. The second one follows the first, at which the app saves
-    // its unfinished text. `storeAll` retries whatever fails here.
+    // A closing page can still send changes at these events. `pagehide` comes first and makes the app save its
+    // unfinished text, which is sent at `visibilitychange`. `storeAll` retries whatever fails here.
     const storeNow = () => {
       if (this.sent < this.changes) this.storeChanges().catch(() => {});
     };

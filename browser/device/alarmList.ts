@@ -31,7 +31,7 @@ export interface DailySlot {
   lastDay: string;
 }
 
-/** The local minute that the summary's UTC `time` meant when it was set. A change of time zone must not move it. */
+/** The local minute that the summary's UTC `time` meant when it was set. It stays the same in other time zones. */
 interface ChosenHour {
   time: string;
   minute: number;
@@ -113,7 +113,7 @@ export class AlarmList {
     return this.hour?.time === time ? this.hour.minute : minuteOfDay(new Date(parseUtcMillis(time)));
   }
 
-  /** Sets the only daily summary, also in place of one with another id: ids change with the user. */
+  /** Sets the only daily summary. One with another id is replaced as well, since ids change with the user. */
   setDaily(id: string, time: string, now: Date): void {
     const minute = this.dailyMinute(time);
     if (Number.isNaN(minute)) return;

@@ -6,7 +6,7 @@ import { RESTART } from '../restart';
 
 /** The history is polled, since browsers omit `popstate` for some steps, such as one right before a new tab opens. */
 const LOOK_AGAIN_MS = 250;
-/** How long a screen that was left is kept invisible: longer than its exit animation. */
+/** For this long, a screen that the user has left stays invisible, so that its exit animation is not seen. */
 const LEAVING_MS = 1000;
 
 /** Goes back without the app's exit animation: the browser's own back gesture has already moved the whole page away. */
@@ -40,7 +40,7 @@ function bindBack(depth: () => number, back: () => void): () => void {
     level = entryLevel();
     if (history.state?.d === undefined) top = level;
   };
-  /** Waits for the pending history step. It may just be late: if it were repeated, it would leave the app. */
+  /** Waits for the pending history step, which may just be late. Repeating the step could leave the app. */
   const awaitStep = () => {
     ownStep = setTimeout(() => {
       if (entryLevel() !== level) return awaitStep();

@@ -34,7 +34,7 @@ export function holdsMedia(clipboard: DataTransfer | null): clipboard is DataTra
 
 /**
  * Treats dropped files as pasted: in the open note, where they were dropped, otherwise in the field being written in.
- * Other things can only be dropped on text fields, or the browser would open them in place of the app.
+ * Anything else can only be dropped on text fields: elsewhere, the browser would open it in place of the app.
  */
 export function takeDrops(): void {
   document.addEventListener('dragover', (event) => {

@@ -16,7 +16,7 @@ export function createEvents(): NativeTolvoEventEmitter {
 
   const checkDay = () => {
     const today = getTodayString();
-    // If the day changes before the app listens, that is reported as soon as it does.
+    // If the day changes before the app listens, `setListenersSetup` reports the change.
     if (!heard || today === day) return;
     day = today;
     dayChanged.tell();

@@ -73,8 +73,8 @@ async function writeInWorker(filling: FileFilling): Promise<void> {
 }
 
 /**
- * Fills a file. Photos must come as blobs, which the browser copies by itself. The bytes of a stream pass through the
- * page, and so many would block it.
+ * Fills a file. Photos must come as blobs, which the browser copies by itself. As a stream, all bytes of a photo would
+ * pass through the page and block it.
  */
 async function write(file: MovableFile, content: Blob | ReadableStream<Uint8Array>): Promise<void> {
   // Safari before 26 lets only workers write to files, and cannot send them a file handle or a stream. So the worker
@@ -104,7 +104,7 @@ export async function storeFile(path: string, content: Blob | ReadableStream<Uin
     await write(file, content);
     await moveTo(path, file);
   } catch (error) {
-    // Removing it may fail: on a full device, the file may not even have been created.
+    // Removing the unfinished file may fail: on a full device, it may not even have been created.
     await folder.removeEntry(name).catch(() => {});
     throw isFull(error) ? Object.assign(new Error('No room for a file', { cause: error }), { code: NO_ROOM }) : error;
   }

@@ -78,8 +78,8 @@ function watchSoftKeyboard(moved: (height: number) => void): void {
     last = height;
     moved(height);
   };
-  // Safari may report a new size before it applies, or not at all when another app had the keyboard. So the height is
-  // measured again in the next frame, and at other events.
+  // Safari may report a new size before it applies, or not at all after another app has used the keyboard. So the
+  // height is measured again in the next frame, and at other events.
   const look = () => {
     measure();
     requestAnimationFrame(measure);

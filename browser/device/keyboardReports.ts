@@ -36,8 +36,8 @@ export interface KeyboardHost {
 const easeOut = (part: number) => 1 - (1 - part) ** 3;
 
 /**
- * Reports a keyboard to the app for each focused text field, even where none is visible, since in the app all writing
- * begins and ends with one. Browsers report a soft keyboard's height late and only once, so its motion is simulated.
+ * Reports a keyboard to the app for each focused text field, even where none is visible: the app begins and ends all
+ * writing with it. Browsers report a soft keyboard's height late and only once, so its motion is simulated.
  */
 export class KeyboardReports {
   private readonly followers = new Set<KeyboardMotionHandlers>();
@@ -129,7 +129,8 @@ export class KeyboardReports {
         this.realStands = true;
         return;
       }
-      // The field has lost the focus, which `focusMoved` will soon report. A soft keyboard may have come and gone.
+      // The field has lost the focus, which `focusMoved` will soon report. That may be why there is no soft keyboard,
+      // so this does not yet mean that the user types on a real one.
       if (!this.host.isFocused(tag)) return this.awaitReal(tag);
       // The user types on a real keyboard, so no soft one is expected the next time either.
       this.host.rememberHeight(0);
@@ -159,8 +160,8 @@ export class KeyboardReports {
     const from = this.live;
     const began = this.host.now();
     this.target = height;
-    // For a composer without a soft keyboard, the field is left out. The app would otherwise remember the thin
-    // keyboard's height, and give the action sheet the same one.
+    // A composer without a soft keyboard is not named as the target. The app would otherwise remember the thin
+    // keyboard's height, and open the action sheet at that height.
     const named = !this.isComposer || height > this.thin();
     if (announced && height > 0) this.tell('onWillShow', { height, target: named ? this.tag : 0 });
     this.tell('onStart', { height, duration, target: height > 0 ? this.tag : 0 });

@@ -27,8 +27,8 @@ export function createLifecycle(): Lifecycle {
     (status) => status.addEventListener('change', glanceAway),
     () => console.info('[device] changes of the notification permission are not told'),
   );
-  // During a restart the app counts as inactive. Otherwise this page might still show the day's greeting, which appears
-  // only once, and the next page would not.
+  // During a restart the app counts as inactive. Otherwise the day's greeting, which appears only once, might be shown
+  // right before the reload and be missing after it.
   let isLeaving = false;
   addEventListener(RESTART, () => {
     isLeaving = true;

@@ -50,7 +50,7 @@ export function createLinks(alerts: Alerts): Links & { arrive(link: string): voi
     if (!link) return;
     clearAddress(addressed);
     // The link has added a history entry, which would swallow a press of "back", so it is removed first. The link is
-    // followed only after this step back, which would otherwise close the screen that it opens.
+    // followed only after that: the step back would otherwise close the screen that the link opens.
     addressed.addEventListener('popstate', () => arrive(link), { once: true });
     addressed.history.back();
   });

@@ -11,7 +11,7 @@ const TAKEN_UP_MS = 1000;
  */
 const STORED_MS = 5000;
 
-/** The folder of copies until the app moves them. The first one after a start deletes any older ones left there. */
+/** The folder of copies until the app moves them. It is emptied before the first copy after a start. */
 const CACHES = `${FILES_ROOT}/Library/Caches/picked`;
 const emptyCaches = onceDone(async () => {
   await fileCalls.fsDeleteFile(CACHES);

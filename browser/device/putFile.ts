@@ -13,7 +13,7 @@ const MS_A_BYTE = 0.1;
 /** Only this much of a file is in the page's memory at a time. */
 const PIECE_BYTES = 4 * 1024 * 1024;
 
-/** Copies a file into a blob, which the browser holds for the page: Safari 26.5 sends files on disk without bytes. */
+/** Copies a file into a blob, which the browser holds for the page: Safari 26.5 uploads files on disk as empty ones. */
 async function readBytes(file: File): Promise<Blob> {
   const pieces: Blob[] = [];
   for (let at = 0; at < file.size; at += PIECE_BYTES)
@@ -49,7 +49,7 @@ function send(request: XMLHttpRequest, content: Blob, signal?: AbortSignal): Pro
   });
 }
 
-/** Does not use `fetch`. Without its progress events, a slow upload could not be told from a dead connection. */
+/** Uses `XMLHttpRequest`: `fetch` reports no upload progress, so a slow upload would look like a dead connection. */
 export const putFile: PutFile = async ({ url, fileUri, contentType, signal }) => {
   const content = await readBytes(await readFile(fileUri.replace(/^file:\/\//, '')));
   if (signal?.aborted) throw aborted();

@@ -64,7 +64,7 @@ function renewOutput(): void {
   if (document.visibilityState === 'hidden' || !output) return;
   const former = output;
   output = null;
-  // Closed later, so that a sound still playing there is heard to its end.
+  // The former output is closed later, so that a sound still playing on it is heard to its end.
   setTimeout(() => void former.close(), REST_AFTER_MS);
 }
 

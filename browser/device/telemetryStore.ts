@@ -90,7 +90,7 @@ export function createTelemetryStore(storage: TextStorage): NativeTelemetry {
 
   return {
     startSession: () => crypto.randomUUID(),
-    // Only the app's client records anything here, and it knows by itself when it is disabled.
+    // Nothing to do: only the app's telemetry client adds records, and it stops by itself when it is disabled.
     setEnabled: () => {},
     enqueueBatch: (json) => {
       for (const record of JSON.parse(json)) queue.add(record);

@@ -15,6 +15,7 @@ export function keepArrowsOnTop(): void {
     }
   };
   document.addEventListener('focusin', keep);
-  // Runs again whenever parts are hidden: often those under a new layer are so only after its field has the focus.
+  // Runs again whenever parts are hidden or shown: what lies under a new layer is often hidden only after the layer's
+  // field has taken the focus.
   new MutationObserver(keep).observe(document, { subtree: true, attributeFilter: ['aria-hidden'] });
 }

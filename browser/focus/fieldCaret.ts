@@ -67,7 +67,7 @@ export function keepComposedWords(): void {
     ...value,
     set(text: string) {
       if (this === composed) {
-        // The app may write the reformatted text again when it renders the field.
+        // When the app renders the field, it may write the waiting text once more. That must wait as well.
         const isAnswer = isAnswering || text === waiting;
         waiting = isAnswer ? text : null;
         if (isAnswer) return;

@@ -4,9 +4,9 @@ import { nearestFirst } from './nearestFirst';
 import { originOf } from './toastControls';
 import { isTabbing, textFieldIn } from './typingField';
 
-/** After this time an opened layer has mostly rendered. */
+/** After this time, a layer that has opened is usually rendered. */
 const LAYER_DRAWN_MS = 100;
-/** After this time, whatever takes the focus by itself has done so, and deleted parts are hidden. */
+/** After this time, elements that take the focus by themselves have done so, and deleted parts are hidden. */
 const SETTLED_MS = 200;
 
 const isReachable = (element: HTMLElement) => isSeen(element) && !isHidden(element);
@@ -82,8 +82,8 @@ function enterFront(kind: string): void {
 
 /**
  * Focus management: hidden parts never keep the focus. For users of keys or a screen reader, a layer takes the focus
- * when it opens, and gives it back when it closes. If the control has gone, the nearest one gets it. Returns a function
- * to call when a layer has opened, with the selector for its kind.
+ * when it opens, and gives it back when it closes. If the control that had the focus has gone, the nearest one gets it.
+ * Returns a function to call when a layer has opened, with the selector for its kind.
  */
 export function createFocusReturn(): (kind: string) => void {
   /** The control last reached by Tab key or screen reader. Null after a move to a text field or a press elsewhere. */

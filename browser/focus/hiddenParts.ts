@@ -38,8 +38,8 @@ function coverAround(): void {
 }
 
 /**
- * Hides everything around the front dialog from screen readers and keys. Deferred, since the page adds or removes a
- * dialog only by the end of the task.
+ * Hides everything around the front dialog from screen readers and keys. Deferred to a microtask, since the dialog may
+ * be added to the page or removed from it right after this call.
  */
 export const coverBelow = () => queueMicrotask(coverAround);
 
@@ -76,7 +76,7 @@ export function watchHiddenParts(tell: (hidden: HTMLElement[], shown: HTMLElemen
   document.addEventListener('focusin', ({ target }) => {
     for (const part of hiddenAround(target as Element)) held.add(part);
   });
-  // Waits for the next task, in which the focus has reached its new place.
+  // Waits until the focus has reached its new place.
   document.addEventListener('focusout', ({ target }) =>
     setTimeout(() => hiddenAround(target as Element).forEach(keepOut)),
   );

@@ -20,7 +20,7 @@ export function callKeyboard(): void {
   };
   holder.addEventListener('blur', () => {
     clearTimeout(waiting);
-    // In a microtask the new field has the focus and has selected the text to replace, and no further key has come yet.
+    // Runs once the new field has the focus and has selected the text to replace, but before any further key.
     queueMicrotask(passOn);
   });
 }

@@ -50,7 +50,7 @@ document.addEventListener(
 
 export const isTabbing = () => lastKey === 'Tab';
 
-/** Whether the Tab key has left the page after its last control. The next Tab comes back to the first one. */
+/** Whether the Tab key has moved the focus out of the page. The user is still writing then: another Tab comes back. */
 const hasTabbedOut = (active: Element | null) => isTabbing() && active === document.body && isInSight(keptField);
 
 /**
@@ -75,19 +75,22 @@ export function isBesideField(): boolean {
 let losses = 0;
 
 /**
- * How often a field has lost the focus although no other element took it. The field may already have it back when a
- * caller looks. A changed count then means that whatever ended with the focus has to begin again.
+ * How often a field has lost the focus although no other element took it. When a caller looks, the field may already
+ * have the focus again: only a changed count then shows that it was lost in between.
  */
 export const focusLosses = () => losses;
 
 const STOPPED = 'typingstopped';
 
-/** A field without the focus for less than this has not lost it: iOS takes it for a frame while a caret is dragged. */
+/**
+ * A field without the focus for less than this still counts as focused: on iOS, dragging a caret takes the focus away
+ * for a frame.
+ */
 export const FOCUS_BLINK_MS = 100;
 
 let blinkEnd: ReturnType<typeof setTimeout>;
 
-/** The field that lost the focus has not got it back in time: the user has stopped writing there. */
+/** Called when a field that lost the focus has not got it back in time: the user has stopped writing there. */
 function endBlink(): void {
   clearTimeout(blinkEnd);
   if (blinking) losses++;
@@ -96,7 +99,7 @@ function endBlink(): void {
 }
 
 document.addEventListener('focusout', ({ target, relatedTarget }) => {
-  // Ignores it when the whole window loses the focus: the field then stays the active element.
+  // Ignores the event when the whole window loses the focus: the field then stays the active element.
   if (relatedTarget || document.activeElement === target) return;
   blinking = textFieldIn(target as Element);
   clearTimeout(blinkEnd);
@@ -117,7 +120,7 @@ document.addEventListener('focusin', ({ target }) => {
   if (field) takenOut.observe(field);
 });
 
-/** Calls `run`, in a later task, whenever the user may have moved to another field or stopped writing. */
+/** Calls `run`, by a timer, whenever the user may have moved to another field or stopped writing. */
 export function onTypingMoved(run: () => void, signal?: AbortSignal): void {
   const soon = () => void setTimeout(run);
   for (const name of ['focusin', 'focusout', STOPPED]) document.addEventListener(name, soon, { signal });

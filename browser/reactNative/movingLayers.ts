@@ -40,7 +40,7 @@ function letRest(): void {
 }
 
 /**
- * Called with every animated style that is written. What moves or fades for a second frame becomes a compositor layer
+ * Called with every animated style that is written. An element that keeps moving or fading becomes a compositor layer
  * until it rests (see page.css): the browser then moves a finished picture instead of updating all layers.
  */
 export function noteMotion(element: HTMLElement, { transform, opacity }: AnimatedStyle): void {

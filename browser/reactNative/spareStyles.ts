@@ -6,8 +6,8 @@ const BEGIN_AFTER_MS = 4000;
 const TURN_MS = 8;
 
 /**
- * Every new CSS rule makes the browser recalculate all styles, which would delay the first touch of each kind. So
- * styles that nothing has used yet are compiled while nothing moves.
+ * Every new CSS rule makes the browser recalculate all styles. So that no touch has to wait for that, styles that are
+ * not used yet are compiled ahead, while nothing moves.
  */
 export function readyInSpareTime<Style>(ready: (style: Style) => void): (style: Style) => void {
   const waiting: Style[] = [];

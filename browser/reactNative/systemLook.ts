@@ -8,7 +8,7 @@ import { Appearance, Dimensions } from 'react-native-web';
 
 /**
  * A copy of the system's colour scheme that changes only when all listeners are called. The browser's own value changes
- * earlier, and a component that React shows again in between would keep the old theme.
+ * earlier: a component that React shows again in between would miss the change and keep the old theme.
  */
 let scheme: ColorSchemeName = Appearance.getColorScheme();
 const schemeFollowers = new Set<() => void>();

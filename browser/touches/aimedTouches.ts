@@ -8,8 +8,8 @@ import { type Aim, isUnsettled, newestLayer, restingAt } from './restingPlaces';
  */
 const SECOND_TAP_MS = 300;
 /**
- * A touch on something that still moves is ignored this soon after another tap. A pause of 300 ms must always suffice,
- * however roughly it is timed.
+ * A touch on something that still moves is ignored this soon after another tap. The limit lies below 300 ms, so that a
+ * tap after such a pause always counts, however inexactly the pause is timed.
  */
 const BY_HEART_MS = 250;
 const FINGERTIP = 24;
@@ -52,7 +52,7 @@ interface Touch extends Place {
   liftedAt: number;
   /** What is, or will come to rest, under the finger. Null: the touch is ignored. Undefined: nothing is there yet. */
   goal?: Aim | null;
-  /** The control that the goal is, or is a part of. */
+  /** The closest control around the goal, or the goal itself. */
   control?: Element;
   /** Whether the finger came down on something that was only passing there, not on the goal. */
   isAside: boolean;
@@ -79,7 +79,7 @@ interface Tap {
  * leaving, the tap is ignored: it would press what lies under the dialog, sheet, toast or screen that closes.
  *
  * Every other touch is for what comes to rest under the finger. People know by heart where that will be, and do not
- * wait for an animation or a slow phone. No touch holds back another one.
+ * wait for an animation or a slow phone. A touch that waits for its target does not delay later ones.
  */
 export function aimTaps(): void {
   const never = Number.NEGATIVE_INFINITY;
@@ -122,7 +122,7 @@ export function aimTaps(): void {
   };
 
   const press = (pressed: Aim, tap: Tap) => {
-    // Ignored if an earlier tap has already pressed the control that this one waited for, and it has left again.
+    // Ignored if an earlier tap has already pressed the control that this tap waited for, and the control has left.
     if (isSecond(tap.click)) return;
     remember(pressed.element, tap);
     giveFocus(pressed);

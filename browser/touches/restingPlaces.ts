@@ -7,8 +7,8 @@ const SHEET = '[data-sheet]';
 /** A placeholder where something is about to arrive. */
 const AWAITING = '[data-awaiting]';
 /**
- * An element at the place where the moving view around it will come to rest: their lower right corners will meet. It
- * takes touches until then.
+ * An invisible child of a moving view, placed where the view will come to rest. Until then it takes the touches there.
+ * At rest, the lower right corners of both meet.
  */
 const LANDING = '[data-landing]';
 

@@ -15,7 +15,9 @@ import { useTheme } from './useTheme';
 
 export const CLOSE_MS = 240;
 const OPEN_MS = 350;
-/** For this long, a tap beside a new sheet does not close it: a keyboard may be about to lift the sheet to there. */
+/**
+ * For this long, a tap beside a new sheet does not close it: a keyboard may be about to lift the sheet to that place.
+ */
 const CLOSABLE_AFTER_MS = 450;
 const DRAG_START = 8;
 /** Least gap between a sheet and the safe area's top. */

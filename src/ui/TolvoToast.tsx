@@ -35,7 +35,7 @@ const EXIT_MS = 220;
 const EXIT_SLACK_MS = 40;
 /** Height of a toast with two lines of title and three of message, the most that it shows. */
 const TALLEST_TOAST = 120;
-/** How far a toast has to be shown, from 0 to 1, to take touches at once. Earlier ones wait until it has arrived. */
+/** How far a toast has to be shown, from 0 to 1, to take touches at once. Earlier touches wait until it has arrived. */
 const NEARLY_SHOWN = 0.9;
 /** Left margin on screens other than home, so that the toast does not cover "Close" and "Back". */
 const BESIDE_WAY_OUT = 56;

@@ -63,7 +63,7 @@ export function flattenOver(color: string, backdrop: string): string {
   return toHex([red, green, blue].map((channel, i) => channel * alpha + below[i] * (1 - alpha)));
 }
 
-/** Moves a colour toward the goal in 20 steps, until it stands out from every background. Both must be hex texts. */
+/** Moves `color` toward `goal`, both hex texts, in 20 steps, until it stands out from every background. */
 export function deepenToContrast(color: string, goal: string, backgrounds: string[], minimum: number): string {
   const from = parseHexColor(color);
   const to = parseHexColor(goal);

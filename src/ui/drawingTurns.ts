@@ -34,7 +34,9 @@ function takeTurn(): void {
   }
 }
 
-/** Runs a render in a later frame, or at once when the app is not active or stops being so before that frame. */
+/**
+ * Runs a render in a later frame, or as soon as the app stops being active. While it is not active, runs it at once.
+ */
 export function drawLater(name: keyof typeof TURNS, run: Run): void {
   const { lifecycle } = device();
   if (!due.length && lifecycle.current() !== 'active') {

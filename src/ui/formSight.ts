@@ -10,7 +10,7 @@ export interface FormSight {
   bandBottom: number;
 }
 
-/** How far the form has to scroll so that the band shows the whole part, and as much of the area below it as fits. */
+/** How far the form has to scroll so that its part shows between header and keyboard, with as much below it as fits. */
 export function sightScrollFor({ top, height, below, bandTop, bandBottom }: FormSight): number {
   const room = top - bandTop;
   return room < 0 ? room : clamp(top + height + below - bandBottom, 0, room);

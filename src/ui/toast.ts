@@ -72,7 +72,7 @@ export interface ToastOperations {
   update(id: string, patch: ToastRecord): void;
   /** Whether the toast waits, or is on the screen with time left. */
   isLive(id: string): boolean;
-  /** Follows a promise from "loading" to its outcome. Returns the promise itself. */
+  /** Shows a loading toast until the promise settles, then its outcome. Returns the promise itself. */
   promise<Value>(promise: Promise<Value>, messages: PromiseMessages<Value>): Promise<Value>;
   /** Dismisses the toast on the screen when no id is given. */
   dismiss(id?: string): void;

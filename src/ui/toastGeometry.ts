@@ -68,7 +68,9 @@ export function dragOffsetFor(axis: SwipeAxis, offset: number, limit: number): n
   return axis === 'x' || offset <= 0 ? offset : rubberBand(offset, limit);
 }
 
-/** Where a released toast leaves, or null when it goes back to its place. A flick wins over the position. */
+/**
+ * Where a released toast leaves, or null when it goes back to its place. A fast flick counts more than the position.
+ */
 export function swipeExitFor(axis: SwipeAxis, offset: number, velocity: number, size: number): SwipeExit | null {
   'worklet';
   const projected = offset + velocity * PROJECTION_SECONDS;

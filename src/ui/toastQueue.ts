@@ -31,7 +31,7 @@ export interface ShownToast {
 
 export interface ToastQueue {
   operations: ToastOperations;
-  /** This and the next three are called by the view. The queue moves on only when a toast is reported as gone. */
+  /** Called by the view, like the next three. The queue shows the next toast only after this call. */
   dismissed(): void;
   pressed(): void;
   actionPressed(): void;
@@ -45,7 +45,9 @@ export interface ToastQueue {
 const asRecord = (message: string | ToastRecord | undefined): ToastRecord =>
   typeof message === 'string' ? { title: message } : { ...message };
 
-/** Shows one toast at a time; the others wait in their order, but one that answers the user goes before news. */
+/**
+ * Shows one toast at a time. The others wait in order, but one that answers the user goes before news of other people.
+ */
 export function createToastQueue(settings: () => ToastSettings, announce: (text: string) => void): ToastQueue {
   let shown: ShownToast = { record: null, visible: false, revision: 0, hasFocus: false };
   let waiting: ToastRecord[] = [];

@@ -16,7 +16,7 @@ export const CHECKBOX_SIZE = 26;
 export const EDGE_SLACK = 1;
 export const EDITING_ROW_OPACITY = 0.4;
 export const DRAG_HANDLE_REST_OPACITY = 0.6;
-/** The filter that shows all lists, as does having none. Its id is a number, so it differs from every list's id. */
+/** The filter that shows all lists, just like no filter. Its id is a number, so it differs from every list's id. */
 export const LIST_FILTER_ALL = { name: 'All', id: 10 };
 export const MAX_LISTS = 100;
 

@@ -7,7 +7,7 @@ import { DRAG_HANDLE_REST_OPACITY } from './uiConstants';
 
 // Keyboard
 
-/** The keyboard's full height from the moment it begins to open, as the store has it; 0 once it has closed. */
+/** The keyboard's full height, set when it begins to open, together with the store's copy; 0 once it has closed. */
 export const keyboardHeightSV = makeMutable(0);
 /** The keyboard's height frame by frame, for everything that moves along with it. */
 export const liveKeyboardHeightSV = makeMutable(0);
@@ -15,7 +15,7 @@ export const liveKeyboardHeightSV = makeMutable(0);
 export const keyboardSettledHeightSV = makeMutable(-1);
 /** The height to which the keyboard's current or last move leads. */
 export const keyboardTargetSV = makeMutable(0);
-/** Duration of the keyboard's current or last move in milliseconds. The app does not use it: it follows the height. */
+/** Milliseconds that the keyboard's current or last move takes. The app does not use them but follows the height. */
 export const keyboardDurationSV = makeMutable(250);
 /** Counts the keyboard's moves, so that work put off to the next frame can tell whether another one has begun. */
 export const keyboardTransitionSV = makeMutable(0);

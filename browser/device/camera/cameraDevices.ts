@@ -14,8 +14,8 @@ interface Found {
 }
 
 /**
- * The number by which cameras are sorted. Phones give the main ones the lowest ("camera2 0, facing back"), but list all
- * in another order.
+ * The number by which cameras are sorted. Phones give their main cameras the lowest numbers ("camera2 0, facing back"),
+ * but do not list the cameras in that order.
  */
 const placeOf = ({ label }: MediaDeviceInfo) => Number(/^camera2? (\d+), facing/.exec(label)?.[1] ?? 0);
 
@@ -67,8 +67,8 @@ export function createCameraDevices(permission: MediaPermission) {
   const refresh = () => void read().catch((error) => console.warn('[device] cameras cannot be listed', error));
 
   /**
-   * Whether changes of the cameras are followed. That begins with the first `find`, since listing cameras wakes the
-   * browser's camera process, which would slow every start.
+   * Whether `found` is updated when a camera comes or goes. This begins with the first `find`: listing cameras wakes
+   * the browser's camera process, which would slow every start.
    */
   let isWatched = false;
   const watch = () => {

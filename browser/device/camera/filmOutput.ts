@@ -11,7 +11,7 @@ const AUDIO_BITS = 128_000;
 const SLICE_MS = 250;
 /** The length of an MP4 fragment, each of which begins with a key frame. No film can be shorter than one. */
 const PIECE_MS = 500;
-/** Seconds of film that may still arrive after a recording was stopped because of its size. */
+/** A film is stopped this many seconds before it reaches the largest size, since more data arrives after the stop. */
 const UNDERWAY_SECONDS = 2;
 /** How long the encoder may take to begin. On a busy machine it has taken ten seconds. */
 const START_PATIENCE_MS = 30_000;

@@ -105,7 +105,7 @@ export class LiveCamera implements CameraController {
   }
 }
 
-/** How the preview hands an output, such as the photo output, the running camera. The app does not see this method. */
+/** The preview calls this method to hand an output the running camera. The app does not see the method. */
 export interface CameraPart {
   connect?(camera: LiveCamera | null): void;
 }

@@ -38,7 +38,7 @@ export function createMediaPermission(name: 'camera' | 'microphone'): MediaPermi
       answer.onchange = () => learn(STATUS[answer.state]);
     })
     .catch(() => {
-      // Some browsers cannot report this permission. The first request will tell.
+      // Some browsers cannot report this permission. The app's first request then shows whether it is granted.
     });
 
   return {

@@ -1,7 +1,7 @@
 import { FILES_ROOT, fileCalls, storeFile } from '../files';
 import { onceDone } from '../onceDone';
 
-/** The folder of new photos and films until the app moves them. The first one after a start deletes older ones. */
+/** The folder of new photos and films until the app moves them. It is emptied before the first one after a start. */
 const TAKES = `${FILES_ROOT}/Library/Caches/camera`;
 const emptyFolder = onceDone(async () => {
   await fileCalls.fsDeleteFile(TAKES);

@@ -12,7 +12,7 @@ interface TrackStreams {
 
 export const { MediaStreamTrackProcessor, MediaStreamTrackGenerator } = globalThis as TrackStreams;
 
-/** For browsers without streams of frames: a video element outside the page, which shows the camera once played. */
+/** A video element outside the page that shows the camera once it plays, for browsers without streams of frames. */
 export function unseenVideo(track: MediaStreamTrack): HTMLVideoElement {
   const video = document.createElement('video');
   return Object.assign(video, { muted: true, playsInline: true, srcObject: new MediaStream([track]) });

@@ -228,7 +228,7 @@ export function insertBlock(state: EditorState, block: Node): Transaction {
   else tr.deleteSelection();
   const { $from } = tr.selection;
   let at = $from.pos;
-  // Otherwise the caret is between two blocks.
+  // If the caret is not in a line of text, it is between two blocks.
   if ($from.parent.isTextblock) {
     // Finds the innermost parent around the caret that may hold the block; check lists and code may not.
     let { depth } = $from;

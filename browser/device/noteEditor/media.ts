@@ -15,8 +15,8 @@ interface MediaFacts {
 }
 
 /**
- * The pictures and facts of a note's attachments. They are kept in maps, not in objects, since their ids come from
- * other people and may be any text.
+ * The pictures and facts of a note's attachments, by their ids. They are kept in maps, not in objects, since an id from
+ * another person may be any text, even "__proto__".
  */
 export class MediaBoard {
   private uris = new Map<string, string>();

@@ -5,8 +5,8 @@ import { schema } from './schema';
 const { marks } = schema;
 
 /**
- * Marks, such as bold, that were switched during an IME composition. They wait until it has ended, since any change of
- * the text would make the keyboard repeat it.
+ * Marks, such as bold, that were switched during an IME composition. They are applied once it has ended: until then,
+ * any change of the text would make the keyboard repeat the word.
  */
 export class WaitingMarks {
   /** `at` is where the caret was when the first of these marks was switched. */
