@@ -95,7 +95,7 @@ export function ActionMenu(props: ActionMenuProps) {
         >
           <Animated.View pointerEvents="none" style={[StyleSheet.absoluteFill, fill]} />
           <Grabber />
-          {/* Not in `Unhurried`, as a long press on a row may need this field right after the app's start. */}
+          {/* Not in `Unhurried`, which renders later: a long press on a row may need this text field at once. */}
           <View pointerEvents="box-none" style={styles.flap}>
             <FlapComposer gesture={props.flapComposerGesture} grabberScrollGesture={props.flapGrabberScrollGesture} />
           </View>

@@ -118,7 +118,8 @@ export function AssigneeStrip({ tapGesture, onDismissTap }: AssigneeStripProps) 
   );
 
   const dismissTap = useStripDismissTap(tapGesture, onDismissTap);
-  // The gestures of the first render are kept: to block one, only its tag is needed, and that never changes.
+  // Keeps the gestures of the first render, so that this array never changes. They stay valid: a gesture is blocked by
+  // its tag, which is the same in every render.
   const [blockGestures] = useState(() => [dismissTap, tapGesture]);
 
   const motion = useAnimatedStyle(() => ({

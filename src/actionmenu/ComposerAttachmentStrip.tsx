@@ -150,7 +150,8 @@ export const ComposerAttachmentStrip = memo(function ComposerAttachmentStrip({
   }));
 
   const dismissTap = useStripDismissTap(tapGesture, onDismissTap);
-  // The gestures of the first render are kept: to block one, only its tag is needed, and that never changes.
+  // Keeps the gestures of the first render, so that this array never changes. They stay valid: a gesture is blocked by
+  // its tag, which is the same in every render.
   const [blockGestures] = useState(() => [dismissTap, tapGesture, ...(pagerGesture ? [pagerGesture] : [])]);
 
   const latest = useRef(attachments);

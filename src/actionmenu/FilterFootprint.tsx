@@ -29,7 +29,7 @@ const NO_TASKS: RootState['tasks']['tasks'][string] = [];
 interface GhostPillProps {
   isAll?: boolean;
   label: string;
-  /** The number of open tasks; empty when there are none. */
+  /** The number of open tasks in the list. An empty text if there are none. */
   count: string;
   ghostBorder: string;
 }
@@ -52,8 +52,8 @@ export const FilterFootprint = memo(function FilterFootprint() {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const lists = useSelector((state: RootState) => state.lists.lists);
-  // The outlines show only while the user writes. At other times they need no tasks, which saves a render at each
-  // change of the day.
+  // The outlines show only while the user writes. At other times they need no tasks, which saves a render whenever the
+  // user goes to another day.
   const tasks = useSelector((state: RootState) =>
     composerSessionOf(state.nonPersistent) ? (state.tasks.tasks[state.app.selectedDate] ?? NO_TASKS) : NO_TASKS,
   );

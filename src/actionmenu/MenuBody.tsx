@@ -59,7 +59,7 @@ export function MenuBody({ seat, bottomInset, onTilesHeight }: MenuBodyProps) {
   useBackOut(menu, open, !!pushedPane && !isLeaving);
 
   const tiles = useMenuTiles(menu);
-  // Deferred until after the app's first picture, in which the sheet is closed.
+  // Renders the grid only after the app's first paint, unless the sheet is already open.
   const hasGrid = useDeferredValue(true, open);
   const isIdle = useIdleOnce();
   const showsReminder = useSelector((state: RootState) => {

@@ -21,7 +21,7 @@ const MAX_LABEL_MULTIPLIER = 1.2;
 interface MenuTileProps {
   tile: ActionMenuTile;
   tokens: MenuSurfaceTokens;
-  /** The opacity of a highlighted copy of the tile, which lies over it while there are changes to keep. */
+  /** The opacity of the tile's highlighted copy, which covers the tile while there are changes to save. */
   armedStyle?: StyleProp<AnimatedStyle<ViewStyle>>;
 }
 

@@ -37,8 +37,8 @@ interface PaneTextFieldProps {
 /** Tells the sheet which input this is and where it ends, so that the sheet keeps it above the keyboard. */
 function useSheetPlace(input: RefObject<TextInput | null>, paneRootRef: RefObject<View | null>) {
   const box = useRef<View>(null);
-  // A layout effect, as the keyboard may appear before `onLayout`. If it serves an input that the sheet does not know,
-  // the sheet closes.
+  // A layout effect, as the keyboard may appear before `onLayout`. The sheet must know this input by then: it closes
+  // when the keyboard appears for an unknown one.
   useLayoutEffect(() => {
     paneInputTagSV.set(device().keyboard?.tagOf(input.current) ?? 0);
     return () => {

@@ -98,7 +98,8 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
   const homeY = useDerivedValue(() => {
     const fold = Math.min(1, collapseProgress?.get() ?? 0);
     const way = dayPagesWaySV.get() / CALENDAR_COLLAPSE_DISTANCE;
-    // `way` may be a frame old. Rounding makes up for that, as the calendar always ends up fully open or folded.
+    // `way`, how far the calendar still has to fold, may be a frame old. Rounding corrects the sum, as the calendar
+    // always ends up fully open or folded.
     return expandedY.get() - (way ? Math.round(fold + way) : fold) * CALENDAR_COLLAPSE_DISTANCE;
   });
   const landing = useAnimatedStyle(() =>

@@ -21,7 +21,7 @@ const MINUTE_ROWS = MINUTES.map(pad2);
 
 type Part = 'hour' | 'minute' | 'period';
 
-/** Replaces the picked part of a date's time, counted in the 12-hour or 24-hour clock that the wheel shows. */
+/** Sets the hour, the minute or AM/PM of a date to the value in row `index` of the wheel's column. */
 export function withPickedPart(value: Date, part: Part, index: number, force24?: boolean): Date {
   const { hour, period, is24 } = getTimeParts(value, force24);
   const date = new Date(value);

@@ -22,7 +22,7 @@ export function useBarPrefill(max: number): BarPrefill {
   return prefill;
 }
 
-/** The composer keeps its text, unless that has become the whole name of the new list or bookmark. */
+/** Whether the composer keeps its text. It does not if the new list or bookmark has exactly this text as its name. */
 export function keepsDraft({ text, isCut }: BarPrefill, name: string): boolean {
   return text !== '' && (isCut || name !== text);
 }

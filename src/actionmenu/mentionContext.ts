@@ -19,7 +19,7 @@ export function selectTakesAssignees(state: RootState): boolean {
   return !selectIsViewerForResource(state, tempTask.listId);
 }
 
-/** Tells the mention store who is and who can be assigned to the composer's task. Returns both for the strip. */
+/** Tells the mention store which people can be assigned to the composer's task, and which already are. */
 export function useMentionContext() {
   const { t } = useTranslation();
   const listId = useSelector((state: RootState) => state.nonPersistent.tempTask?.listId ?? null);

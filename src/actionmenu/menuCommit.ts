@@ -12,7 +12,7 @@ interface Host {
   closeAndRefocus(): void;
 }
 
-/** Keeps what was changed in the sheet: an edited task is stored now, a draft keeps it until it becomes a task. */
+/** Saves the changes made in the sheet: those of an edited task now, those of a draft when it becomes a task. */
 export function commitMenu({ store, openings, committedRef, closeAndRefocus }: Host): void {
   hapticImpact('light');
   const item = store.getState().nonPersistent.tempTask;

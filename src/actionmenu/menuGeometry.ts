@@ -151,7 +151,7 @@ function useFlapProgress(inset: number, flapArmed: SharedValue<number>): void {
   );
 }
 
-/** Animates how far the sheet has taken the keyboard's place, from its opening until the keyboard is back. */
+/** Animates `sheetStandInSV`: how far the opening or closing sheet fills the keyboard's place, from 0 to 1. */
 function useStandIn(inset: number, sheetHeightSV: SharedValue<number>, flapArmed: SharedValue<number>): void {
   useAnimatedReaction(
     () => scheduleSheetOpenSV.get() === 1,
@@ -233,7 +233,7 @@ export function useMenuGeometry(inset: number, live: boolean, tiles: number) {
     }),
   );
   const motion = useAnimatedStyle(() => ({ transform: [{ translateY: shownY.get() }] }));
-  /** Where the sheet will come to rest, for aiming touches. When the writing session ends, that is off the screen. */
+  /** The place where the sheet will come to rest, for hit testing. It is off the screen once writing has ended. */
   const landing = useAnimatedStyle(() =>
     landingStyle({ y: sessionLive(sessionMotion) ? 0 : sheetHeightSV.get() + flapHeight.get() - shownY.get() }),
   );

@@ -45,7 +45,7 @@ export interface MenuSpace {
   photos: boolean;
 }
 
-/** Whether the month grid must fold to one week, to make room for photos or to keep its end visible above the pills. */
+/** Whether the month must fold to one week: to make room for photos, or since the pills would cover its last weeks. */
 export function menuFoldsGrid({ room, fold, textGrowth, photos }: MenuSpace): boolean {
   'worklet';
   if (fold <= 0) return false;

@@ -26,8 +26,8 @@ import { createRowActions } from './menuRow';
 import { createMenuOpenings } from './menuState';
 
 /**
- * All that the action sheet does to the item being written or edited. It listens to the store itself, to notice every
- * closing of the sheet, whatever the cause.
+ * All that the action sheet does to the item being written or edited. The menu session listens to the store itself, so
+ * that it notices whenever the sheet closes, whatever the cause.
  */
 export function createMenuSession(store: TolvoStore) {
   const { dispatch, getState } = store;

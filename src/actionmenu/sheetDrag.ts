@@ -66,7 +66,10 @@ const heldSV = makeMutable(0);
 const grabShownSV = makeMutable(0);
 const touchStartYSV = makeMutable(0);
 const touchHadStackSV = makeMutable(0);
-/** 0 if the current touch must not drag the sheet. In browsers the drag gesture begins even then, and checks this. */
+/**
+ * 0 if the current touch must not drag the sheet. In browsers the drag gesture begins all the same, so its handler
+ * checks this value.
+ */
 const contentTakesSV = makeMutable(1);
 const sheetBodyDragsSV = makeMutable(1);
 const scrollerRectSV = makeMutable<ScrollerRect | null>(null);
@@ -262,7 +265,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
       return;
     }
     const line = handleY();
-    // A touch that begins below this line drags the sheet at once. One from above must first come down to the grabber.
+    // A touch that begins below this line drags the sheet at once. A touch from above must first reach the grabber.
     const handleBandTop = line - GRABBER_CENTER - pillsHeight;
     pickUpSheet(touchStartYSV.get() >= handleBandTop ? 0 : Math.max(0, line - startY), false);
   };

@@ -10,8 +10,9 @@ const SHEET_DRAG_FLING_VELOCITY = 800;
 /** A sheet or keyboard that is released while it moves up this fast is never dismissed. */
 const SHEET_DRAG_RETURN_VELOCITY = -300;
 const BAND_RESISTANCE = 1.2;
-/** How far a finger pulls the sheet beyond its upper limit before a haptic, and how far the sheet has moved by then. */
+/** How far a finger has to pull the sheet beyond its upper limit before the phone vibrates. */
 const SHEET_DEAD_END_TRAVEL = 32;
+/** How far the sheet is beyond its upper limit when the phone vibrates: less than the finger, as the sheet resists. */
 export const DEAD_END_BAND = Math.sqrt(SHEET_DEAD_END_TRAVEL) * BAND_RESISTANCE;
 export const CROSS_HYSTERESIS = 10;
 const GRABBER_BEND_MAX = 20;

@@ -1,6 +1,6 @@
 const TILES_PER_LINE = 4;
 const SEATED_TILE_LINES = 2;
-/** One fewer than there are places, since the last place belongs to the Done tile. */
+/** How many tiles fit while the sheet is not pulled up, besides the Done tile, which takes the last place. */
 const SEATED_TILES = TILES_PER_LINE * SEATED_TILE_LINES - 1;
 
 /** The tiles that the sheet always shows, and those that show once it is pulled up. */

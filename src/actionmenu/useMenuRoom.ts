@@ -36,7 +36,10 @@ import {
   menuTextRoomFor,
 } from './menuRoom';
 
-/** Values that decide if the calendar folds above the keyboard. A reaction that does not name them misses changes. */
+/**
+ * The animated values that decide whether the calendar folds above the keyboard. Reactions pass this record to
+ * `foldAboveKeyboard`, since they do not re-run for values that only a helper names.
+ */
 export const keyboardRoom = { lastKeyboardHeightSV, composerSessionHeightSV, pickCalendarBottomSV };
 
 function roomAboveKeyboard(values: typeof keyboardRoom): number {

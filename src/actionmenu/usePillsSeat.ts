@@ -27,7 +27,7 @@ import {
 
 const EXIT_TIMING = { duration: PILLS_EXIT_MS, easing: Easing.out(Easing.cubic) };
 const LATCH_TIMING = { duration: FLAP_MS, easing: FLAP_EASING };
-/** While the pills move to the announced keyboard height, a keyboard up to this much higher does not interrupt them. */
+/** The keyboard may be this many points higher than announced without interrupting the pills on their way up. */
 const GLIDE_SLACK = 0.5;
 
 interface Input {

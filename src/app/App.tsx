@@ -7,7 +7,7 @@ import { PortalHost } from '../ui/portal';
 import { AppToastProvider } from './AppToastProvider';
 import { HomeStackNavigator } from './HomeStackNavigator';
 
-/** The providers that all screens need. `FollowingPart` may show them changes of the store a little later. */
+/** The providers that all screens need. `FollowingPart` lets the screens render some changes a few frames late. */
 export function App() {
   return (
     <SafeAreaProvider>

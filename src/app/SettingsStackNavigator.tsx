@@ -11,10 +11,10 @@ import { settingsScreens } from './screens';
 
 const Stack = createStackNavigator<SettingsRoutes>();
 
-/** The pages that are registered below with options of their own. */
+/** The settings pages that are registered below with options of their own. */
 type PageWithOptions = 'MainSettings' | 'CurrentPasswordSettings' | 'NewPasswordSettings' | 'DebugSettings';
 
-/** The header titles of all other pages. */
+/** The header titles of the settings pages that have no options of their own. */
 const TITLES = {
   ThemeSettings: 'navigation.theme',
   LanguageSettings: 'navigation.language',

@@ -52,8 +52,8 @@ const reducers = combineReducers({
 }) as unknown as Reducer<RootState>;
 
 /**
- * For each action: who may do it, what it writes and what it sends. Read by the viewer gate, by `PLANS` for the writes,
- * and by the sync trigger.
+ * For each action: who may do it, what it writes and what it sends. `viewerGateMiddleware` checks the first, `PLANS`
+ * does the writes, and `syncMiddleware` starts a sync.
  */
 export const DUTIES: Duties = new Map([
   ...tasksDuties,
@@ -70,7 +70,7 @@ const PLANS = new Map<string, Plan>([
   ...sessionPlans,
 ]);
 
-/** The store with all that an action passes through: thunks, the viewer gate, the sync trigger and the reducers. */
+/** The store with all that an action passes through: thunks, the check of rights, the sync trigger and the reducers. */
 export function buildStore(preloadedState: Partial<RootState>): TolvoStore {
   const plans = createPlanRunner(PLANS);
   const store = configureStore({
@@ -82,7 +82,7 @@ export function buildStore(preloadedState: Partial<RootState>): TolvoStore {
         viewerGateMiddleware(DUTIES),
         syncMiddleware(DUTIES),
       ),
-    // No batching: subscribers must hear of each change at once, as the first of them starts the writes.
+    // No batching: subscribers must hear of each change at once, as the first subscriber writes it to the database.
     enhancers: (defaults) => defaults({ autoBatch: false }),
     devTools: false,
   }) as TolvoStore;

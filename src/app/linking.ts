@@ -20,7 +20,7 @@ export const linking: LinkingOptions<RootRoutes> = {
     return () => subscription.remove();
   },
   getStateFromPath: (path, options) => {
-    // A path that names no screen leaves the stacks as they are.
+    // A link whose path names no screen changes nothing.
     if (!/^\/?(device-link|task\/[^/?]+|invites|notifications)\/?(\?|$)/.test(path)) return undefined;
     const state = getStateFromPath(path, options);
     for (const route of state?.routes ?? []) {

@@ -59,8 +59,8 @@ function loadedLater(load: () => Promise<{ default: ComponentType }>): Component
   };
 }
 const NoteEditor = loadedLater(async () => {
-  // Loads the page and the editor together. An editor that came later would hide the page again, and with it the title
-  // that the user is typing.
+  // Loads the note's screen and the editor together. An editor that was loaded later would hide the open screen again,
+  // while the user is already typing the title.
   const [screen] = await Promise.all([import('../notes/NoteEditorScreen'), device().loadNoteEditor?.()]);
   return screen;
 });

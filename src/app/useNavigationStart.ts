@@ -7,7 +7,10 @@ import { selectEmailGated } from '../sync/emailGate';
 import { navigationRef } from './navigation';
 import { applyEmailGate } from './useEmailGateKeeper';
 
-/** Returns what to run once the navigation is ready: it shows the app, with verification or onboarding on top. */
+/**
+ * Returns the function to call once the navigation is ready. It shows the app, and opens the verification or onboarding
+ * screen if needed.
+ */
 export function useNavigationStart(): () => void {
   const hasCompletedOnboarding = useSelector((state: RootState) => state.settings.hasCompletedOnboarding);
   return useCallback(() => {

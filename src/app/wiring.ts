@@ -60,7 +60,8 @@ import { preloadSounds } from '../ui/sounds';
 import { toast } from '../ui/toast';
 import { openCameraScreen, openManageShare } from './navigation';
 
-// The only file that knows all subsystems. It fills the seams, through which they call others that they cannot import.
+// The only file that imports all subsystems. It fills the `seams`: the functions through which one subsystem calls
+// another that it cannot import.
 
 let joined = false;
 
@@ -151,7 +152,8 @@ const FIRST_TOUCHES_AFTER_MS = 1000;
 const BEFORE_TOUCHES_MS = 100;
 
 /**
- * Starts the uploads that are ready. Attachments that the app's last run left half done follow once they are repaired.
+ * Starts the uploads that are ready. Attachments that were still being prepared when the app last ended are finished
+ * first, and then uploaded.
  */
 function startAttachments(): void {
   const recovered = recoverAttachments();

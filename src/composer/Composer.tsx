@@ -64,8 +64,8 @@ function beginDraft(begin: () => void, cause?: StartCause): void {
     if (composerSessionOf(session()) || (!byKeyboard && !fieldIsFocused())) return;
     fieldTakesFocus(COMPOSER_FIELD_DOCK);
     if (cause === EDIT_BEGUN_BY_WAIT) flapRestsOn(FLAP_LEADS);
-    // Before `sessionEdge`: it keeps the screens as they are until the keyboard has risen, and they should show the
-    // draft's day by then.
+    // Called before `sessionEdge`, which keeps the screens unchanged until the keyboard has risen. They should already
+    // show the draft's day.
     returnToDraftDay();
     sessionEdge(
       () => {
@@ -184,8 +184,8 @@ function handlersFor({ draft, mention, locked, textChanged, clearField }: Parts)
 
     onKeyboardAnnounced({ target }: { target: number }) {
       if (commitDraftStart()) return;
-      // The keyboard has come back for this field, which never lost the focus. So no focus event begins the writing
-      // session.
+      // The keyboard has come back for this field, which never lost the focus. No focus event will follow, so the
+      // writing session begins here.
       if (target > 0 && target === composerInputTagSV.get()) begin(EDIT_BEGUN_BY_KEYBOARD);
     },
   };

@@ -39,7 +39,7 @@ export interface ComposerFieldProps {
   /** Kept equal to the field's text. */
   textRef: { current: string };
   pill: PillPlace;
-  /** Called with the tag by which the keyboard names the field; when the field unmounts, with 0 and that tag. */
+  /** Reports the tag that names the field in keyboard events. On unmount, `tag` is 0 and `previous` the old tag. */
   onTag(tag: number, previous: number): void;
   onFocus(): void;
   onBlur(text: string): void;
@@ -206,7 +206,7 @@ function NativeComposerField({ isProbed, ...props }: ComposerFieldProps & { isPr
   );
 }
 
-/** Shared, so that the two fields warn only once. */
+/** Shared by the fields for new tasks and for edits, so that the warning is logged only once. */
 let hasWarned = false;
 
 /** Shown in place of the text field when the installed app lacks the native one or has an older version of it. */

@@ -43,7 +43,7 @@ import { useTaskPaste } from './useTaskPaste';
 const session = () => getState().nonPersistent;
 const editLives = () => editSessionOf(session());
 
-/** Until the first edit, this stands in for the edited row when it is decided whether the quick action shows. */
+/** Before the first edit, the hidden pill for edits holds the quick action if it is available for a task like this. */
 const SOME_TASK: ActionContext = {
   isViewerRow: false,
   hasId: true,
@@ -241,7 +241,8 @@ export function FlapComposer({ gesture, grabberScrollGesture }: FlapComposerProp
     onHoldReleased: () => edit.onMentionHoldReleased(),
   });
   useEffect(() => {
-    // The field took the focus before this edit was rendered, when mentions were still off.
+    // The field took the focus before this edit was rendered. Mentions were still off then, so the focus is reported
+    // again.
     if (kind === 'task' && flapField.current?.isFocused()) mention.onFocus();
   }, [kind, mention.onFocus]);
 

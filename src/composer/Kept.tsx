@@ -79,8 +79,8 @@ function keptFadeStep(now: Reading, before: Reading | null): { to: number; fades
 }
 
 /**
- * Fades a control in and out as `dress` says. It does not fade when the whole pill appears or disappears with it:
- * `arrives` is the field that says so, null for a pill that always shows.
+ * Fades a control in and out as `dress` says, but not while the whole pill appears or disappears. `arrives` is the
+ * field of `dress` that tells whether the pill shows; null for a pill that always does.
  */
 export function KeptFadeBy({
   dress,

@@ -132,7 +132,7 @@ export function ModeSeat({ dress, height, color, motion }: ModeSeatProps) {
   const hasDisc = !!(dress.disc || dress.inbox);
   return (
     <Animated.View
-      // The button can be touched even while it is off the screen: it slides back before the composer renders again.
+      // Takes touches even while the button is off the screen, since it slides back before the composer renders again.
       pointerEvents={hasDisc ? 'box-none' : 'none'}
       // While the user writes a draft, the Tab key must not lead from the text to this button.
       aria-hidden={!hasDisc || !dress.discLive}

@@ -38,7 +38,7 @@ const GLYPHS: Record<string, ComponentType<IconProps>> = {
   assign: PersonIcon,
 };
 const GLYPH_SIZE = 22;
-/** How far the arrow that shows the place of new tasks moves off its centre halfway through its flip, in points. */
+/** The arrow that shows where new tasks go can flip over. Halfway through, it is this many points off its centre. */
 const FLIP_SWING = 2;
 
 /** `flip` runs from 0, pointing up, to 1, pointing down. */

@@ -94,8 +94,8 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
         return;
       }
       hapticImpact('light');
-      // An empty draft must keep its choices while a picker replaces the keyboard. With the action sheet open it does
-      // anyway, since its session goes on.
+      // Closing the keyboard ends a draft's writing session, unless the action sheet is open. An empty draft would then
+      // lose what was chosen for it, such as its list, while the user is still picking a file.
       const { scheduleMenuVisible } = store.getState().nonPersistent;
       refs.draftAwaitsMedia = owner.type === 'draft' && !scheduleMenuVisible;
       dismissKeyboard();

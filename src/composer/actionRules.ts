@@ -9,7 +9,7 @@ import { selectIsResourceShared, selectIsViewerForItem } from '../store/sharingR
 import type { RootState } from '../store/state';
 import { MAX_LISTS } from '../ui/uiConstants';
 
-/** False for the camera while no part of the app provides one. */
+/** False only for the camera action, on a device without a camera. */
 export const canCarryOut = (action: string) => action !== 'camera' || !!attachmentsSeam.call.openCamera;
 
 /** What decides whether an action is offered for an item. */

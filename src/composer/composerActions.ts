@@ -21,7 +21,7 @@ export interface ComposerActions extends Pick<ActionContext, 'isViewerRow' | 'at
   createBookmark(label: string, options?: { keepDraft?: boolean }): void;
 }
 
-/** The actions on the item being written or edited, as the user saw it at the last render. */
+/** The actions for the item being written or edited. They act on the item as it was at the last render. */
 export function useComposerActions({
   committedRef = NOBODY_ASKS,
 }: {

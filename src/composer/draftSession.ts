@@ -95,7 +95,7 @@ function keyUnderBookmark(state: RootState, listId: string | null, day: string, 
   try {
     return sectionSortKey(bookmark, rows, bookmarks, position);
   } catch {
-    // The task then goes where new tasks usually go.
+    // No sort key is free under the bookmark, so the task goes where new tasks usually go.
     return null;
   }
 }

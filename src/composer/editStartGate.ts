@@ -42,7 +42,7 @@ function take(): Start | null {
   return taken?.start ?? null;
 }
 
-/** Begins the draft or edit that waits. It is removed first, since its beginning may let the next one wait here. */
+/** Begins the waiting draft or edit. `take` has to run first, since `start` may already make another one wait. */
 function run(cause?: StartCause): boolean {
   const start = take();
   start?.(cause);

@@ -44,7 +44,7 @@ export function fieldLinesFor(height: number, lineHeight: number): number {
   return lineHeight > 0 ? Math.max(1, Math.round(height / lineHeight)) : 1;
 }
 
-/** @offered How far a line stands below the top of a box that centres it. */
+/** @offered The space above a line of text that is centred in a box. */
 export function fieldBaselineOffset(boxHeight: number, lineHeight: number): number {
   return boxHeight >= lineHeight ? (boxHeight - lineHeight) / 2 : 0;
 }

@@ -142,8 +142,8 @@ export function resumeDraft({ dispatch, getState }: TolvoStore, kept: KeptDraft 
   const attachments = selectAttachmentsForTask(getState(), draftId);
   if (!attachments.length) return;
   for (const attachment of attachments) dispatch(pushDraftAttachment({ draftId, attachment }));
-  // The app's start has taken these attachments for those of a task. This removes them there, as they belong to a
-  // draft.
+  // At its start, the app has listed these attachments under a task. Setting all attachments again removes them there,
+  // since they are known to belong to a draft by now.
   dispatch(setAttachments(Object.values(getState().attachments.byTaskId).flat()));
 }
 

@@ -19,7 +19,7 @@ export const RELEASED_LANDED = 2;
 /** 1 while the views that follow the keyboard stick to it without animating. */
 export const keyboardInPlaceSV = makeMutable(0);
 export const keyboardRestHeightSV = makeMutable(0);
-/** The greatest height, apart from the target, that a frame of the current move may report. A higher one is stale. */
+/** A frame of the keyboard's current move is stale if its height exceeds both this value and the move's target. */
 export const keyboardCeilingSV = makeMutable(0);
 /** 1 while the composer gave the keyboard up for the media viewer and expects it back. */
 export const keyboardLentSV = makeMutable(0);
@@ -78,7 +78,7 @@ function releasedFallLanded(settledHeight: number): number {
   return settledHeight < 0 ? RELEASED_LANDED : RELEASED_NONE;
 }
 
-/** @offered Lets a keyboard that was pulled down far enough fall by itself, on a device that does not do so. */
+/** @offered Animates the rest of the fall of a keyboard that was pulled down far enough, if the device does not. */
 export function releaseKeyboard(blurField: () => void): void {
   'worklet';
   keyboardReleasedSV.set(RELEASED_FALLING);

@@ -15,7 +15,7 @@ export interface KeyboardRecord {
   pill: string | null;
   announced: number;
   from: number;
-  /** Always null. Only a keyboard that the app itself moved would have a clock to record. */
+  /** Always null. The field is meant for the clock of a keyboard animation, and the app has no such clock. */
   fromClock: null;
   startedAt: number;
   moves: number;

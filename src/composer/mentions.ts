@@ -12,7 +12,7 @@ import { toast } from '../ui/toast';
 import { type MentionOwner, mentionStore } from './mentionStore';
 import { removeMentionToken } from './mentionTokens';
 
-/** Sets who the task is assigned to. For an edited task that is stored at once, for a draft when it becomes a task. */
+/** Sets who the task is assigned to. An edited task is stored at once, a draft only when it becomes a task. */
 export function applyAssigneeSet(
   dispatch: TolvoStore['dispatch'],
   task: TempTask,
@@ -61,7 +61,7 @@ export interface MentionHost {
   /** The text that the field holds at this moment. */
   getText(): string;
   writeText(text: string, caret: number): void;
-  /** Called when the suggested people disappear without typing or a pick, so that the field's text can be saved. */
+  /** Called when the suggestions close without the user typing or picking anybody. The text can then be saved. */
   onHoldReleased?(): void;
 }
 
@@ -77,8 +77,8 @@ function handleReturn(owner: MentionOwner, shownArmed: boolean): boolean {
 }
 
 /**
- * Connects a text field to the mention store. Of what is returned, only `submitBehavior` changes between renders, as
- * long as `owner` and `enabled` stay the same.
+ * Connects a text field to the mention store. The returned functions stay the same as long as `owner` and `enabled` do;
+ * `submitBehavior` can change at any render.
  */
 export function useMentionTrigger(host: MentionHost) {
   const { owner, enabled } = host;

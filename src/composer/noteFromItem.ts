@@ -133,7 +133,7 @@ async function takeAlong(store: TolvoStore, item: Item, committed: CommittedRef)
   }
   media.send();
   if (!isDraft) return;
-  // A deleted task takes its files along; those of a draft have to be deleted here.
+  // Deleting a task also deletes its files, but the files of a draft have to be deleted here.
   for (const { id } of attachments) {
     store.dispatch(deleteDraftAttachment({ draftId: item.id, id }));
     void finishAttachmentDelete(id, { draft: true });

@@ -89,7 +89,7 @@ interface ClearButtonProps {
   washProgress: SharedValue<number>;
   isFlap: boolean;
   color: string;
-  /** The colour of the disc behind the cross while nobody writes here; null for a tint of `color`. */
+  /** The colour of the disc behind the button's cross while the field is not in use; null for a tint of `color`. */
   restFill: string | null;
   label: string;
   onPress(): void;

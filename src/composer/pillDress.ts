@@ -29,7 +29,7 @@ export interface PillDressInputs {
   reminder?: boolean;
   attachments?: number;
   quickAvailable?: boolean;
-  /** The quick action switches the place of new tasks. It then stands at the pill's start instead of its end. */
+  /** The quick action switches where new tasks go. Its button is then at the pill's start instead of its end. */
   quickLeads?: boolean;
   /** Notes are shown in a view of their own, apart from tasks. */
   split?: boolean;
@@ -145,7 +145,9 @@ export function flapRestDress(inputs: Pick<EditInputs, 'kind' | 'quickAvailable'
   return { ...flapEditDress({ ...inputs, hasText: true }), live: 0, edit: 0 };
 }
 
-/** The controls to show in the dock. `ahead` is true while its writing session has begun but is not rendered yet. */
+/**
+ * The controls of the pill for new tasks. `ahead` is true while a writing session has begun but is not rendered yet.
+ */
 export function dockSeenDress({
   rendered,
   session,

@@ -7,7 +7,7 @@ import { FLAP_LEADS } from '../ui/sessionMotion';
 export const FLAP_MS = 180;
 export const FLAP_EASING = Easing.out(Easing.cubic);
 export const ENTRANCE_LAYOUT_MS = 150;
-/** Whether the pill takes on its colour no faster than the panel behind it appears. */
+/** If true, the pill takes on its colour only as fast as the panel behind it appears. */
 const COLOUR_FOLLOWS_FLAP = true;
 
 const GONE = 0.001;

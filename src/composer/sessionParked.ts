@@ -1,7 +1,10 @@
 import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { flapProgressSV, liveKeyboardHeightSV, sheetStandInSV } from '../ui/uiSharedValues';
 
-/** The values that `sessionHasParked` reads. A reaction that calls it must name this record, or it misses changes. */
+/**
+ * The animated values for `sessionHasParked`. Reactions pass this record to it, since they do not re-run for values
+ * that only a helper names.
+ */
 export const sessionTraces = {
   session: sessionMotion,
   keyboard: liveKeyboardHeightSV,

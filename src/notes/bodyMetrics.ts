@@ -26,7 +26,7 @@ export const HIGHLIGHT_FILL_ALPHA_DARK = 0.3;
 export const LIST_INDENT_PER_DEPTH = 18;
 export const CHECK_BOX_TAP_SLOP = 10;
 
-/** Relative to the body's text size. */
+/** The text size in code blocks, as a multiple of the body's text size. */
 export const CODE_BLOCK_FONT_SCALE = 0.86;
 export const CODE_BLOCK_PADDING_X = 12;
 export const CODE_BLOCK_PADDING_Y = 8;
@@ -41,12 +41,12 @@ export const PLACEHOLDER_FILL_ALPHA = 0.07;
 export const IMAGE_PLACEHOLDER_CORNER_RADIUS = 10;
 export const SKELETON_BAND_ALPHA = 0.06;
 export const SKELETON_SWEEP_SECONDS = 1.8;
-/** As a share of the placeholder's width. */
+/** Half the width of the band that sweeps across a loading placeholder, as a share of the placeholder's width. */
 export const SKELETON_BAND_HALF_WIDTH = 0.375;
 
 export const VIDEO_TILE_MAX_WIDTH = 280;
 export const VIDEO_TILE_MAX_HEIGHT = 220;
-/** Width over height. */
+/** Aspect ratios of the tile that stands for a video: its width divided by its height. */
 export const VIDEO_TILE_DEFAULT_ASPECT = 16 / 9;
 export const VIDEO_TILE_MIN_ASPECT = 3 / 7;
 export const VIDEO_TILE_MAX_ASPECT = 7 / 3;

@@ -27,7 +27,7 @@ function framesOf(json: string | null | undefined): Array<Partial<MediaBox> & { 
   }
 }
 
-/** Boxes by attachment id, from top to bottom. The tapped picture's box is in `tapped`, newer than in the JSON. */
+/** Boxes by attachment id, from top to bottom. For the tapped picture, `tapped` has a newer box than the JSON. */
 export function parseImageBoxes(
   imageFramesJson: string | null | undefined,
   tapped: Partial<MediaBox> & { id?: string },
@@ -55,7 +55,7 @@ export function visibleBand(viewport: {
   };
 }
 
-/** The picture's box at the time of the tap, or null when scrolling has since taken it out of sight. */
+/** Returns `box`, measured at the tap, or null if the picture has been scrolled out of sight since. */
 export function noteImageRect(
   box: MediaBox | null | undefined,
   scrollDelta: number,

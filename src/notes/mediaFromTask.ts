@@ -9,7 +9,8 @@ import { emptyDoc } from './noteDoc';
 import type { NoteMediaKind } from './noteErrors';
 import { keepNoteUpload, resumeNoteUploads } from './noteUploads';
 
-// A task that becomes a note keeps its photos, videos and files until it is deleted. The note gets copies of them.
+// When a task becomes a note, the note gets copies of the task's photos, videos and files. The originals are deleted
+// with the task.
 
 interface Piece {
   media: NoteMediaFile;

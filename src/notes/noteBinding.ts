@@ -80,7 +80,7 @@ export class NoteYDocBinding {
     return this.encoded;
   }
 
-  /** Merges in a remote state. False if it is ignored, as unreadable or as unrelated to a body with unsaved edits. */
+  /** Merges in a remote state. False if it is unreadable, or has no common origin with a body with unsaved edits. */
   applyRemoteUpdate(state: string): boolean {
     const remote = readState(state);
     if (!remote) return false;

@@ -250,7 +250,8 @@ const becomes = (was: NoteBlock, now: NoteBlock) =>
   isTextBlock(was) && isTextBlock(now) && plainTextOf(was) === plainTextOf(now);
 
 /**
- * How alike an old and a new block are; 0 rules out a match. A match is changed in place, which keeps others' words.
+ * How alike an old and a new block are; 0 rules out a match. The old block of a match is changed, not replaced, which
+ * keeps words that others are adding to it.
  */
 function blockLikeness(was: NoteBlock, now: NoteBlock): number {
   if (was?.type !== now.type) return becomes(was, now) ? plainTextOf(was).length : 0;
@@ -277,7 +278,7 @@ function blockSize(block: NoteBlock): number {
 }
 const docSize = (doc: NoteDoc) => sumOf(doc.map(blockSize));
 
-/** From the sizes of blocks or list items, the caret position at which each of them begins. */
+/** The caret positions at which blocks or list items of these sizes begin. */
 function placesOf(sizes: number[]): number[] {
   let end = 0;
   return sizes.map((size) => {
@@ -401,7 +402,7 @@ function insertCopy(array: Y.Array<unknown>, index: number, text: Y.Text, block:
   }
 }
 
-/** Replaces a block by one of another type. Words that others are still adding to the old one follow its text. */
+/** Replaces a block by one of another type. Words that others still add to the old block appear in the new one. */
 function replaceBlock(map: Y.Map<unknown>, now: TextBlock): void {
   const array = map.parent as Y.Array<unknown>;
   const index = array.toArray().indexOf(map);

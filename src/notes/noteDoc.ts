@@ -81,7 +81,7 @@ export function normalizeInline(runs: readonly InlineRun[] | null | undefined): 
   return kept;
 }
 
-/** Null for a type that the model does not know. */
+/** Null for a block of an unknown type. */
 export function normalizeBlock(block: NoteBlock): NoteBlock | null {
   switch (block?.type) {
     case 'paragraph':

@@ -10,7 +10,7 @@ import { fromHtml } from './noteHtml';
 
 /** The pause after the last change, before it is saved. */
 export const NOTE_SAVE_DEBOUNCE_MS = 300;
-/** Somebody who types without a pause is saved at least this often. */
+/** While somebody types without a pause, the note is saved at least this often. */
 export const NOTE_SAVE_LONGEST_MS = 1500;
 
 /** Holds the edits of one open note and saves them, debounced. */
@@ -48,7 +48,7 @@ export class NoteSaver {
     this.limit ??= setTimeout(this.flush, NOTE_SAVE_LONGEST_MS);
   }
 
-  /** Saves at once what differs from the store, whose content other devices change as well. */
+  /** Saves all edits at once, except those that the store already holds, for example after a sync. */
   readonly flush = (): void => {
     clearTimeout(this.pause);
     clearTimeout(this.limit);

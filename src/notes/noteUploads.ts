@@ -33,7 +33,10 @@ import {
 const UNNAMED_FOR_MS = 7 * 24 * 60 * 60 * 1000;
 
 interface Failure {
-  /** The note for which the upload failed. If the attachment has moved to another note since, it is tried at once. */
+  /**
+   * The note for which the upload failed. If the attachment is in another note by now, the next pass tries it again
+   * without a wait.
+   */
   noteId: string;
   at: number;
   tries: number;
@@ -90,7 +93,7 @@ function noteFailure({ id, noteId }: NoteUpload, error: unknown): void {
 async function attempt(upload: NoteUpload): Promise<void> {
   const { id } = upload;
   try {
-    // If the app was closed before the service's confirmation arrived, the file may be there: ask before sending it.
+    // If the app was closed before the upload was confirmed, the service may already have the file. So this asks first.
     const isThere = upload.isBegun && (await confirmNoteUpload(id).catch(() => null));
     if (!isThere) {
       await markNoteUploadBegun(id);

@@ -15,7 +15,7 @@ import { collectAttachmentIds, type NoteDoc } from './noteDoc';
 import { resolveNoteAttachment } from './noteFiles';
 import { resolveNoteVideo, videoChipIdsOf } from './noteVideos';
 
-/** "file://" addresses by attachment id. An id can be any text, so read entries by `uriIn`. */
+/** "file://" addresses by attachment id. An id can be any text, even "toString", so read entries with `uriIn`. */
 export type NoteUris = Readonly<Record<string, string>>;
 
 export const uriIn = (uris: NoteUris, id: string): string | null => (Object.hasOwn(uris, id) ? uris[id] : null);

@@ -112,7 +112,7 @@ export function useNoteMedia({ noteId, isViewer, editor, save, lendKeyboard }: N
       if (!request && viewer.Lightbox) openLightbox(tap, uri);
     } else if (kind === 'fileChip') {
       openNoteChip({ attachmentId, fileName: chip?.fileName, mimeType: chip?.fileMime }, noteId).catch(() => {
-        // The user has been told.
+        // `openNoteChip` has already told the user.
       });
     }
   };
