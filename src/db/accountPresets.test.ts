@@ -48,14 +48,15 @@ test('two phones of an account have the same seven presets, and join them once',
   shareConnection(phone);
   const pending = await getPendingChanges();
   expect(pending.filter(({ operation }) => operation === 'insert')).toHaveLength(7);
-  // The account may have got the phone's seeds from an earlier sign-in, so their deletes are sent, too.
+  // An earlier sign-in may have sent the phone's default presets to the account, so their deletes are pushed as well.
   const deleted = pending.filter(({ operation }) => operation === 'delete').map(({ entityId }) => entityId);
   expect(deleted.sort()).toEqual(began);
   expect(await join(phone)).toBe(false);
 });
 
 test('an account with doubles keeps one of each, in the place that the user gave it, and every one the user made', async () => {
-  // The tablet has moved its own 9 AM, and the phone was sent it beside the one it had.
+  // On the tablet, the user has moved the "9 AM" preset. The phone has received that preset and still has a "9 AM" of
+  // its own.
   const [moved] = await tablet.rows("SELECT * FROM schedule_options WHERE text = '9 AM'");
   const place = { sortKey: 'Zz', sortKeyUpdatedAt: '2099-01-01T00:00:00.000Z' };
   await tablet.run('UPDATE schedule_options SET sortKey = ?, sortKeyUpdatedAt = ? WHERE id = ?', [
@@ -107,7 +108,8 @@ test('what the user made, renamed or deleted before signing up is so on the next
   const brought = (await getPendingChanges())
     .filter(({ operation }) => operation === 'insert')
     .map(({ entityId }) => entityId);
-  // The tablet sends the two presets that the phone gave up under the same ids, which the account has as deleted.
+  // The tablet still adds the two presets that the phone's user has deleted or renamed. The phone has sent deletes for
+  // the same ids, so the account keeps both deleted.
   expect(brought).toHaveLength(2);
   for (const id of brought) expect(deleted).toContain(id);
   expect((await presetsOf(phone)).map(({ text }) => text).sort()).toEqual(

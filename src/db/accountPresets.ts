@@ -25,8 +25,8 @@ interface Preset {
   /** The user has changed the preset on this phone. */
   isChanged: boolean;
   /**
-   * True for a preset that a user has created or moved, on any phone. Its sort key has a timestamp of its own, while
-   * the default presets of a phone share one.
+   * True for a preset that a user has created or moved, on any phone. It is recognised by the timestamp of its sort
+   * key, which no other preset shares.
    */
   isApart: boolean;
 }
@@ -61,8 +61,8 @@ function isGivenUp(presets: readonly Preset[], seed: Seed): boolean {
 }
 
 /**
- * Replaces this phone's unchanged copies of a default preset by the account's record. If the account has none yet, but
- * the user has changed or moved a copy, that copy replaces them.
+ * Replaces this phone's unchanged copies of a default preset by one record. That is the account's record, unless the
+ * account has none yet and the user has changed or moved one of the copies.
  */
 async function joinPreset(
   db: SqlConnection,

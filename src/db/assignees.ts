@@ -53,7 +53,7 @@ export function toggleAssigneeId(ids: unknown, id: string): string[] {
   return normalizeAssigneeIds(ids).includes(normalizeId(id)) ? removeAssigneeId(ids, id) : addAssigneeId(ids, id);
 }
 
-/** Only a change that adds assignees can exceed the limit: a task above it may still lose or swap some. */
+/** True if the change adds assignees beyond the limit. A task that has too many already may still lose or swap some. */
 export function wouldExceedAssigneeLimit(before: unknown, after: unknown): boolean {
   const length = normalizeAssigneeIds(after).length;
   return length > MAX_ASSIGNEES && length > normalizeAssigneeIds(before).length;

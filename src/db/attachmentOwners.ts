@@ -56,8 +56,8 @@ export async function bringBackTask(id: string): Promise<boolean> {
 const UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
 
 /**
- * Every id whose files may still be needed: stored attachments, and all ids that appear in a note's text or in a key of
- * `feed_meta`, such as a pending upload. Deleted notes count, since they can come back.
+ * The ids of all attachments whose files may still be needed: stored attachments, and every id in a note's text or in a
+ * key of `feed_meta`, such as that of a pending upload. Deleted notes count, since they can come back.
  */
 export async function loadOwnersOfFiles(): Promise<Set<string>> {
   const texts = await read<{ text: string }>(

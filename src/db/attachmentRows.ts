@@ -45,7 +45,7 @@ async function orElse<T>(operation: string, fallback: T, work: () => Promise<T>)
   }
 }
 
-/** Logs and rethrows a failure, for writes that an attachment cannot exist without. */
+/** Logs a failure and rethrows it, since without this write there is no attachment. */
 async function writeOrThrow(operation: string, sql: string, params: SqlValue[]): Promise<void> {
   try {
     await submitWriter(() => timedDb(operation, () => getDb().run(sql, params)));
@@ -145,7 +145,7 @@ export function updateAttachmentFailed(id: string): Promise<void> {
 
 export interface UploadStatusWrite {
   id: string;
-  /** The task that the file was uploaded to. If the attachment has moved to another one since, nothing is written. */
+  /** The task that the file was uploaded to. If the attachment has moved to another task since, nothing is written. */
   taskId?: string;
   uploadStatus: string;
   /** The time of the upload. Null keeps the stored one. */

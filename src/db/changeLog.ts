@@ -56,8 +56,8 @@ const NOT_EARLIER = `MAX(?, COALESCE((SELECT value FROM feed_meta WHERE key = '$
   COALESCE((SELECT MAX(clientTimestamp) FROM change_log WHERE entityType = ?1 AND entityId = ?2), ''))`;
 
 /**
- * Makes the undo of a delete send the whole row, unless the delete itself is still unsent. A delete that was pushed has
- * replaced the row's earlier unsent edits, so the service does not have them.
+ * Makes the undo of a delete send the whole row if the delete was already pushed. That push left out the row's earlier
+ * unsent edits, so the service lacks them.
  */
 const forgetChangesOfRevived = (which: string, params: SqlValue[] = []) =>
   getDb().run(
@@ -91,8 +91,8 @@ async function joinNoteUpdates(noteId: string, newestId: number): Promise<void> 
 }
 
 /**
- * SQL condition that skips logging the delete of a row that a pull has already deleted while the screen still showed
- * it. An undo then sends the whole row, since no other device has it any more.
+ * A pull may have deleted the row before the user deletes it on the screen. This SQL condition then skips the log
+ * entry, so that an undo sends the whole row: no other device has it any more.
  */
 const unlessGoneBefore = (entityType: EntityType, operation: Operation) =>
   operation === 'delete' && isDayEntity(entityType)
@@ -100,9 +100,9 @@ const unlessGoneBefore = (entityType: EntityType, operation: Operation) =>
     : unlessGone(entityType, operation, '?2');
 
 /**
- * SQL for the payload of a restored row. It takes the stored `updatedDate` if that is the later one: the row must look
- * newer than its delete, even if this phone's clock is behind. The INSERT itself reads it, so that no other change can
- * come in between.
+ * SQL for the payload of a restored row. It keeps the stored `updatedDate` if that is later: the row must look newer
+ * than its delete, even if this phone's clock is behind. The stored time is read within the INSERT, so that no other
+ * change can come in between.
  */
 const payloadOfRow = (kind: DayEntity) =>
   `json_set(?4, '$.updatedDate', MAX(?4 ->> '$.updatedDate', COALESCE((SELECT updatedDate FROM ${tableOf(kind)} WHERE id = ?2), '')))`;
@@ -124,7 +124,7 @@ async function append(values: SqlValue[]): Promise<void> {
 
 /**
  * Never rejects: the row itself is already written, so the user's change is kept on this device. There is no await
- * before the write, since the log entry must follow directly after that row.
+ * before the log entry is written, since it must directly follow the write of its row.
  */
 async function log(name: string, write: () => Promise<unknown>): Promise<void> {
   try {
@@ -192,8 +192,8 @@ export const logBookmarkChange = loggerOf('bookmark');
 export const logScheduleOptionChange = loggerOf('schedule_option');
 
 /**
- * Call inside `submitWriter`. The change gets a later time than all known changes of settings, even if this phone's
- * clock is behind.
+ * Logs changed settings. Call inside `submitWriter`. The entry gets a later time than all known changes of settings,
+ * even if this phone's clock is behind.
  */
 export async function appendSettings(settings: ChangePayload, now: string): Promise<void> {
   const { rows } = await getDb().run(
@@ -263,8 +263,8 @@ export async function readUnsyncedChangeLog(limit = 200): Promise<ChangeLogRow[]
 }
 
 /**
- * Keeps entries that were not pushed yet, and the delete of a task whose files are still on this phone: only this entry
- * shows that the task was deleted here and not by somebody else.
+ * Deletes old entries that were pushed, except the delete of a task whose files are still on this phone: only that
+ * entry shows that the task was deleted here and not by somebody else.
  */
 export async function deleteSyncedChangesOlderThan(cutoff: string): Promise<void> {
   const { rows } = await getDb().run(

@@ -94,8 +94,9 @@ export async function unusedSeededLists(): Promise<string[]> {
 }
 
 /**
- * Call once the lists of an account that was already in use have been pulled. Sends the default lists that the user has
- * filled or changed, and deletes the others. The default presets stay: the account may lack some.
+ * Call after signing in to an account that was already in use, once its lists have been pulled. Sends the phone's
+ * default lists that the user has filled or changed, and deletes the others. The default presets stay, since the
+ * account may lack some.
  */
 export async function deleteSeededDefaults(): Promise<void> {
   await submitWriter(clearSeeds);

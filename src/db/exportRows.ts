@@ -65,8 +65,8 @@ const EXPORTED_SETTINGS = [
 export type ExportedSettings = Pick<AppSettings, (typeof EXPORTED_SETTINGS)[number]>;
 
 /**
- * @offered Null when there is no settings row. The first upload does not use it: a fresh phone's defaults would replace
- * the account's settings, so only those that the user has changed are sent, through the change log.
+ * @offered Null when there is no settings row. The first upload does not call this function: a fresh phone's defaults
+ * would replace the account's settings. Settings that the user has changed are sent through the change log.
  */
 export async function getSettingsForExport(): Promise<ExportedSettings | null> {
   const settings = await getDb().run(`SELECT ${SETTINGS_COLUMNS.join(', ')} FROM settings WHERE id = 1`);

@@ -7,7 +7,7 @@ import { submitBatch, submitWrite } from './queue';
 export interface FeedOutboxWrite {
   dedupeKey: string;
   type: string;
-  /** The entry as JSON text, by which the app also sees whether the entry has changed. */
+  /** The entry as JSON text. The app compares it with the stored text to see whether the entry has changed. */
   payload: string;
   createdAt: string;
 }

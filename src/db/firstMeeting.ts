@@ -28,7 +28,10 @@ export interface FirstMeeting {
    * they are deleted there as well.
    */
   droppedLists: string[];
-  /** Id of the newest change-log entry from before the sign-in. */
+  /**
+   * Id of the newest change-log entry from before the sign-in. Settings changed up to then give way to the account's
+   * settings.
+   */
   lastEarlierChange?: number;
   /** Whether the first sign-in is over: this phone's lists have been merged with the account's. */
   isOver: boolean;

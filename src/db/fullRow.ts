@@ -28,10 +28,10 @@ export function rowUpdate(table: string, id: string, columns: Columns): SqlState
 }
 
 /**
- * Writes a whole record and restores its row if it was deleted. After a pull, the stored row can be newer than the
- * record. So a column with a timestamp of its own (named in `stampOf`) keeps the later value, unless this very edit has
- * set the column. With `isUndo` the record is the one that the user had deleted: the row then keeps its stored day and
- * all columns without a timestamp.
+ * Writes a whole record and restores its row if it was deleted. A pull may have made the stored row newer than the
+ * record. So a column with a timestamp of its own, named in `stampOf`, keeps a later stored value, unless this edit has
+ * changed the column. Set `isUndo` when the user undoes a delete: the row then keeps its stored day and all columns
+ * without a timestamp.
  */
 export function fullRowUpdate(
   table: string,
@@ -44,15 +44,15 @@ export function fullRowUpdate(
   const params: SqlValue[] = [];
   for (const [column, value] of Object.entries(columns)) {
     if (column === 'updatedDate') {
-      // The phone that last edited or deleted the row may have a clock that is ahead: this write must not look earlier
-      // than that.
+      // The new `updatedDate` must not be earlier than the row's last edit or delete, even if that came from a phone
+      // whose clock is ahead.
       assignments.push("updatedDate = MAX(?, COALESCE(updatedDate, ''), COALESCE(deletedAt, ''))");
       params.push(value);
       continue;
     }
     const clock = stampOf[column];
     if (isUndo && (!clock || clock === 'dateStringUpdatedAt')) continue;
-    // A field without a timestamp was never changed on its own, so it loses against any stored timestamp.
+    // A field whose timestamp is empty was never changed on its own, so a stored value with a timestamp wins.
     const stamp = clock ? (columns[clock] ?? '') : columns.updatedDate;
     const isNewest = stamp === columns.updatedDate;
     assignments.push(`${column} = ${isNewest ? '?' : `CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`}`);
@@ -62,19 +62,20 @@ export function fullRowUpdate(
 }
 
 /**
- * Condition for writes that must skip a row that a pull has deleted while the screen still showed it. Otherwise a new
- * pin, for example, would later win against the version with which somebody else restores the row.
+ * Condition that skips a deleted row. A pull can delete a row while the screen still shows it, and a value written into
+ * it then could later win against the version that somebody else restores.
  */
 export const IS_GIVEN_ROW = 'id = ? AND deletedAt IS NULL';
 
 /**
- * Keeps a finished item on the day on which the user saw it, even if a pull has just reset the row to the earlier day
- * from which it had been carried over.
+ * Keeps a finished item on the day on which the user saw it. A pull may have just moved the stored row back to the
+ * earlier day from which it was carried over.
  */
 export const ON_SHOWN_DAY = 'dateString = COALESCE(MAX(dateString, ?), dateString)';
 
 /**
- * Only the columns that differ from `before`: in all others the stored row may be newer than what the screen showed.
+ * The columns that an edit has changed since `before`. The others must not be written, since the stored row may have
+ * newer values than the screen showed.
  */
 export const changedColumns = (columns: Columns, before: Columns): Columns =>
   Object.fromEntries(Object.entries(columns).filter(([name, value]) => value !== before[name]));

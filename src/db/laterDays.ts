@@ -27,8 +27,8 @@ function readFor(ms: number): void {
 }
 
 /**
- * Tasks by day. Each day is read from the database on first access, and all remaining days before any task is written.
- * So every day holds the tasks as they were at the time of this call.
+ * Returns the tasks by day. A day is read from the database on first access. Days that nobody has accessed yet are read
+ * before any task is written, so every day holds the tasks as they were at the time of this call.
  */
 export function daysReadLater<Row>(days: readonly string[], read: (day: string) => Row[]): DayBuckets<Row> {
   const buckets = keyed<Row[]>();
@@ -45,7 +45,7 @@ export function daysReadLater<Row>(days: readonly string[], read: (day: string) 
   return buckets;
 }
 
-/** Reads the remaining days in short slices, so that touches are handled in between. */
+/** Reads the days that were not accessed yet, in short slices, so that touches are handled in between. */
 export async function readRemainingDays(): Promise<void> {
   while (unread.length) {
     await new Promise<void>((resolve) => setTimeout(resolve, 0));

@@ -91,7 +91,7 @@ export async function foldList(db: SqlConnection, { from, to, changedFields = []
 }
 
 /**
- * The user may have added items to a list that was just merged into another one, while the screen still showed it.
+ * The screen may still show a list that was just merged into another one, and the user may have added items to it.
  * Moves these items to the other list. Call before a push, since the old list no longer exists.
  */
 export async function followFoldedLists(): Promise<void> {

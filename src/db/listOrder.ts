@@ -41,7 +41,7 @@ export function ownLists<L extends Keyed & Pick<List, 'id' | 'ownerId'>>(
 }
 
 /**
- * The list for items for which the user has not chosen one. Never somebody else's list, since all its members could
+ * The list that an item goes to if the user has not chosen one. Never somebody else's list, since all its members could
  * read the item.
  */
 export function firstWritableList<L extends Keyed & Pick<List, 'id' | 'ownerId'>>(

@@ -64,7 +64,7 @@ export function sortPickTargetFor(
   return isListSharedWithMe(list, roleByResourceId) ? 'pref' : 'list';
 }
 
-/** Drops invalid values. Also drops the sort key, which another action writes. */
+/** Returns only the valid values. The sort key is left out as well, since another action writes it. */
 export function normalizeListPrefsWrite(input: object | null | undefined): ListUserPrefs {
   const write: ListUserPrefs = {};
   if (!input) return write;
@@ -104,7 +104,7 @@ function acceptedValue(field: ListPrefField, value: unknown): string | boolean |
   return typeof value === 'string' && value ? value : null;
 }
 
-/** Reads the list preferences of a service answer; null when it covers no field. */
+/** Reads the user's list preferences from the service's answer. Null when the answer contains none of their fields. */
 export function parseFetchedListPrefs(answer: unknown): FetchedListPrefs | null {
   if (!Array.isArray(answer)) return null;
   const entries: Array<Record<string, unknown> & { listId: string }> = answer.filter(

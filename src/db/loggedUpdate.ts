@@ -41,7 +41,10 @@ export function changeEntry(
   ];
 }
 
-/** SQL condition that skips logging the update of a row that a pull had deleted while the screen still showed it. */
+/**
+ * A pull may have deleted the row before the user changes it on the screen. This SQL condition then skips the log entry
+ * of the change.
+ */
 export const unlessGone = (entityType: EntityType, operation: Operation, id: string) =>
   operation === 'update' && isDayEntity(entityType)
     ? `WHERE NOT EXISTS (SELECT 1 FROM ${tableOf(entityType)} WHERE id = ${id} AND deletedAt IS NOT NULL)`
@@ -82,8 +85,8 @@ export async function writeStamped(kind: DayEntity, id: string, columns: Columns
 }
 
 /**
- * Logs an edit that was made before the screen showed the result of a pull. The edit wins against the pulled values,
- * whatever the clocks say. So the log names them as replaced by the edit, like the values that the screen showed.
+ * A pull may have changed the row after the screen last showed it. The user's edit wins against the pulled values,
+ * whatever the clocks say: this log entry names them as the values that the edit has replaced.
  */
 function logUnseen(kind: DayEntity, id: string, stamp: string, written: readonly string[], before: Columns) {
   const { json, isBehind, params } = unseenChange(kind, written, before);
@@ -96,8 +99,9 @@ function logUnseen(kind: DayEntity, id: string, stamp: string, written: readonly
 }
 
 /**
- * Writes only the columns that differ from `before`: in all others the stored row may be newer than what the screen
- * showed. Restores a deleted row, unless only fields with a timestamp of their own have changed, such as the pin.
+ * Writes only the columns that differ from `before`. In the others, the stored row may have newer values than the
+ * screen showed. Restores a deleted row, unless only fields with a timestamp of their own have changed, such as the
+ * pin.
  */
 export async function writeChanged(
   kind: DayEntity,

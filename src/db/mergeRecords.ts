@@ -55,8 +55,8 @@ function mergeBody(
   { take, rowWins }: RowMerge,
   own: RowChanges,
 ): Columns<'body' | 'bodyCrdt' | 'bodyCrdtUpdatedAt'> {
-  // After a refusal, the row holds the refused text until the service's version replaces it. The refused text is only
-  // merged into that version if the user has edited it since.
+  // If the service has refused a change of this row, the row holds the refused text until the service's version
+  // replaces it. The refused text is only merged into that version if the user has edited it since.
   const isRefused = own.since === LONG_AGO && !own.fields.body;
   const both = isRefused ? null : mergedBody(local, remote);
   if (both && both.bodyCrdt === remote.bodyCrdt) {

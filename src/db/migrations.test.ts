@@ -109,7 +109,7 @@ test('numbers become keys, unsent changes go, and deleted rows stay without a ke
     { id: 'second', sortKey: 'a1' },
     { id: 'third', sortKey: 'a2' },
   ]);
-  // The only change left comes from a later step, which changes a setting.
+  // The only log entry left is from a later migration step, which changes a setting.
   expect(await rowsOf(db, 'SELECT entityType, payload FROM change_log')).toEqual([
     { entityType: 'settings', payload: '{"defaultNotifyBefore":0,"updatedAt":"2026-03-12T07:30:00.000Z"}' },
   ]);

@@ -13,8 +13,8 @@ import { LONG_AGO, stampAfter } from './values';
 let merge: MergeBodies | null = null;
 
 /**
- * Await this before the transaction that merges these changes. If one of them brings a note's document that differs
- * from the stored one, it loads the code that merges documents. If that fails, the sync fails and nothing is lost.
+ * Loads the code that merges documents if one of the changes brings a note's document that differs from the stored one.
+ * Await this before the transaction that merges the changes. If loading fails, the sync fails and nothing is lost.
  */
 export async function readyForNotes(changes: readonly SyncChange[]): Promise<void> {
   const arriving = new Map<string, unknown>();

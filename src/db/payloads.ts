@@ -4,7 +4,7 @@ import { isKnownListSortMode } from './listSortModes';
 import type { Bookmark, ChangePayload, List, Note, ScheduleOption, SentField, Task } from './records';
 
 // Payloads: what the service gets of a record. They hold the whole record, except for a list's update, which only holds
-// the changed fields. Stored rows can be passed as well: flags and assignee ids are read in either form.
+// the changed fields. The functions also accept stored rows, in which flags and assignee ids have another form.
 
 type WholePayload<Row> = Record<SentField<Row>, unknown>;
 

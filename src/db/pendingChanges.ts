@@ -67,8 +67,8 @@ function listsNamedBy(page: PendingGroup[]): string[] {
 }
 
 /**
- * The service refuses an item whose list it does not know. So if the new list of an item would only go with a later
- * push, it is moved to this one. The last changes that are not lists make room and go with the next push.
+ * The service refuses an item whose list it does not know. So if a push contains an item of a new list, but not the
+ * list itself, the list is added. To make room, the last changes that are not lists are left for the next push.
  */
 async function withNamedLists(page: PendingGroup[]): Promise<PendingGroup[]> {
   const ids = listsNamedBy(page);
@@ -142,13 +142,14 @@ async function addStored(page: PendingGroup[]): Promise<void> {
 
 /**
  * The log holds the whole row, but only the changed fields are sent, since somebody else may have changed the others.
- * Later changes of a new row are sent as separate parts: if an answer was lost, the service may already have the row.
+ * Later changes of a new row are sent as separate parts: if the answer to an earlier push was lost, the service may
+ * already have the row.
  */
 async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: PendingGroup, logged: ChangePayload) {
   const { changed: last, updatedDate } = logged;
   const unsent = minId === maxId ? [] : await readUnsentChanges(kind, entityId, { upTo: maxId });
-  // An update that was logged after a delete is sent with the row's `deletedAt`. A delete that was logged after `maxId`
-  // goes with the next push, unless the user undoes it before.
+  // An update of a deleted row is sent with the row's `deletedAt`, so that the row stays deleted. A delete that was
+  // logged after `maxId` goes with the next push, unless the user undoes it before.
   const isDeleted = unsent.findLast((change) => change.operation !== 'update')?.operation === 'delete';
   const deletedAt = isDeleted ? stored?.deletedAt : null;
   const row = stored ? payloadOf(kind, { ...stored, deletedAt }) : { ...logged, changed: undefined };

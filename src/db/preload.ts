@@ -256,7 +256,10 @@ export async function readTouchedValues(rows: Map<TouchedTable, TouchedRows>): P
   };
 }
 
-/** Today's tasks, read synchronously so that the day can be repaired in the same step. Both are null on a failure. */
+/**
+ * Today's tasks, read synchronously, so that the caller can compare them with the store before either changes. Both
+ * fields are null on a failure.
+ */
 export function getTodayValuesFromDatabase():
   | { tasks: Task[]; todayDateString: string }
   | { tasks: null; todayDateString: null } {

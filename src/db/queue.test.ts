@@ -85,7 +85,8 @@ test('after a wipe the old writes are dropped until the store has been reloaded'
   await wipe;
   await during;
 
-  // A write submitted before the reload has ended is dropped, too, even if it would only run after it.
+  // A write that is submitted before the store has been reloaded is dropped as well, even if it would only run
+  // afterwards.
   const entry = withTolvoLock(later);
   await Promise.resolve();
   const behind = write('after');

@@ -15,7 +15,10 @@ export interface Task extends Attribution {
   id: string;
   text: string;
   dateString: string;
-  /** Unfinished tasks are carried over from day to day. This is the day from which these days are counted. */
+  /**
+   * The day for which the task was first planned, or to which the user has last postponed it. The app shows for how
+   * many days an open task has been carried over since then.
+   */
   firstDueDate?: string | null;
   createdDate: string;
   updatedDate: string;

@@ -68,9 +68,9 @@ const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'bo
 const OWN_COPY = 'ownCopy:';
 
 /**
- * Records that the row `copyId` receives the user's edits of somebody else's row if the service refuses them. The
- * record is valid as long as the original has this `text`: so one edit makes only one copy, however often it is
- * refused.
+ * If the service refuses the user's edits of somebody else's row, they are kept in a copy, the row `copyId`. This entry
+ * stores that id. It is valid while the original has this `text`, so that repeated refusals of one edit make only one
+ * copy.
  */
 const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown, isTheirs = true): SqlStatement => [
   `INSERT OR REPLACE INTO feed_meta (key, value)
@@ -81,15 +81,15 @@ const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown
 ];
 
 /**
- * Call right after an open edit has saved a change, so that the row `copyId` receives the edit if the service refuses
- * it. `wasTaken` means that others had deleted the edited row, so that it counts as theirs.
+ * Call each time text was saved that the user is still editing. If the service refuses the text, it is kept in the row
+ * `copyId`. `wasTaken` means that others had deleted the edited row, so that it counts as theirs.
  */
 export const noteEditOf = (kind: DayEntity, id: string, copyId: string, text?: string, wasTaken = false) =>
   submitWrite(...ownCopyEntry(kind, id, copyId, text, wasTaken));
 
 /**
- * Gives the copy of a note attachments of its own, since the service only hands out a file with the note that it was
- * added to. This includes files whose upload had begun: they may have reached the original note.
+ * Gives the files of a copied note new ids and uploads of their own, since the service only hands out a file with the
+ * note that it was added to. This includes files whose upload had begun: they may have reached the original note.
  */
 async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
   const { id, body, bodyCrdt } = copy as Record<string, string | null>;
@@ -136,8 +136,8 @@ async function unsentWords(kind: DayEntity, id: string, sentIds?: readonly numbe
 }
 
 /**
- * Saves the text of an open edit after the user has lost the right to write in the list. Call inside a transaction.
- * True when a new copy was made.
+ * Saves text that the user is still editing after they have lost the right to write in the list. Call inside a
+ * transaction. True when a new copy was made.
  */
 export async function keepInCopy(kind: DayEntity, id: string, copyId: string, words: Columns): Promise<boolean> {
   const row = await readRow(kind, id);
@@ -164,9 +164,9 @@ export interface Kept {
 }
 
 /**
- * Keeps edits that reached the service after the user had lost the right to write in a list. They move out of the list,
- * into the row itself or a copy of it, together with files that were not uploaded yet. `sentIds` are the log entries of
- * the refused change. Null when there is nothing to keep.
+ * Keeps the user's unsent edits of a row after they have lost the right to write in its list. A new row is taken out of
+ * the list. For any other row, the edits and the files that were not uploaded yet move to a copy outside the list.
+ * `sentIds` are the log entries of the refused change. Null when there is nothing to keep.
  */
 export async function keepWithAuthor(
   kind: DayEntity,
@@ -179,8 +179,8 @@ export async function keepWithAuthor(
   if (!row || row.deletedAt) return null;
   const { rows } = await getDb().run('SELECT list FROM lists WHERE id = ?', [row.listId]);
   const list: string | null = rows[0]?.list ?? null;
-  // A new row only has to leave the list. If the service refuses a row that is in no list, it has the row already, from
-  // a push whose answer was lost.
+  // A new row only has to leave its list. If the row is in no list and was refused all the same, the service already
+  // has it, from a push whose answer was lost. A copy is then made below.
   if (operation === 'insert' && list !== null && !row.authorUserId) {
     await takeOutOfList(kind, id, 'insert');
     return { list, isCopy: false };
@@ -205,9 +205,9 @@ export async function keepWithAuthor(
 }
 
 /**
- * Keeps the user's unsent edits (see `keepWithAuthor`) before a pull deletes their rows. Also covers rows of deleted
- * shared lists that `changes` does not name: their deletes may follow later, or never if the service lacks the rows.
- * Returns the names of these lists.
+ * Keeps the user's unsent edits (see `keepWithAuthor`) before a pull deletes their rows. When `changes` deletes a
+ * shared list, this includes rows of the list whose own delete is not in `changes`: it may follow later, or never if
+ * the service lacks the row. Returns the names of these lists.
  */
 export async function keepFromEndedLists(changes: readonly SyncChange[]): Promise<string[]> {
   const deleted = changes.filter(({ operation }) => operation === 'delete');
@@ -229,8 +229,8 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
     for (const { id, isUnshared, isEnded } of rows) {
       const kept = await keepWithAuthor(kind, id, isUnshared ? 'update' : 'insert', []);
       if (kept?.list && isEnded) names.push(kept.list);
-      // The service reports each deleted row only once, and may have done so for this one. Then only a full pull
-      // removes it.
+      // The service reports the delete of each row only once, and may have reported this one already. Then only a full
+      // pull removes the row.
       if (kept?.isCopy && !isUnshared) await setFullPullDue(true);
     }
   }

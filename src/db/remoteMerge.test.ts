@@ -130,7 +130,7 @@ describe('a task', () => {
 
     expect((await db.row('tasks', 'x')).deletedAt).toBe(deletedAt);
     expect(await getPendingChanges()).toHaveLength(unsent);
-    // The pin was never sent, so a task that stays is unpinned here as everywhere else.
+    // The pin was never sent. So if the task stays, it is unpinned here as on all other devices.
     if (!deletedAt) expect(await db.row('tasks', 'x')).toMatchObject({ text: 'Theirs', pinned: 0 });
   });
 });

@@ -38,16 +38,16 @@ interface MergedTable {
 const UNSORTED = 'sortKeyUpdatedAt = NULL';
 const UNPINNED = 'pinned = 0, pinnedUpdatedAt = NULL';
 /**
- * Sets back the `updatedDate` of a deleted row. Its unsent edits have reached nobody, so they must not win against the
- * version with which somebody may later restore the row.
+ * Sets back the `updatedDate` of a deleted row. Its unsent edits have reached nobody, so they must not win if somebody
+ * else restores the row.
  */
 const noLaterThanDelete = (kind: DayEntity) => `updatedDate = CASE WHEN EXISTS (
   SELECT 1 FROM change_log WHERE entityType = '${kind}' AND entityId = ?2 AND +synced = 0 AND operation <> 'delete'
 ) THEN '${LONG_AGO}' ELSE MIN(updatedDate, ?1) END`;
 
 /**
- * `forgotten` is the SQL that clears the timestamps and the document of a deleted row. Otherwise its unsent edits,
- * which have lost, would win on this device alone when somebody restores the record.
+ * `forgotten` is the SQL that clears the timestamps and the document of a deleted row. Otherwise edits that were never
+ * sent would win on this device alone when somebody restores the record.
  */
 function mergedTable(
   entityType: EntityType,
@@ -156,9 +156,9 @@ async function readLocal({ read, columns }: MergedTable, id: string): Promise<St
 }
 
 /**
- * Whether the user has undone this very delete. A pull can bring a delete that this device has already sent or
- * received. The record then stays, and the next push sends the undo. Once the undo has been sent, every delete counts
- * as a new one by somebody else, even with the same time.
+ * Whether this pulled delete is one that the device has sent or received before, and that the user has undone since.
+ * The record then stays, and the next push sends the undo. Once the undo has been sent, every pulled delete counts as a
+ * new one by somebody else, even with the same time.
  */
 async function isUndoneHere({ entityType, entityId, clientTimestamp }: SyncChange): Promise<boolean> {
   const { rows } = await getDb().run(
@@ -194,9 +194,9 @@ async function mergeDelete(change: SyncChange): Promise<void> {
 }
 
 /**
- * Whether a record that the user has deleted stays deleted when the service, which does not have that delete yet, sends
- * a version of it. Otherwise the record would reappear here and vanish everywhere else. Only an edit made after the
- * delete keeps the record.
+ * The service can send a version of a record before it has received the user's delete of that record. True if the
+ * record stays deleted: otherwise it would reappear here and vanish everywhere else. False if the version contains an
+ * edit made after the delete.
  */
 async function isDeleteDue({ entityType, entityId, payload }: SyncChange, local: SqlRow): Promise<boolean> {
   const { rows } = await getDb().run(
@@ -262,8 +262,8 @@ async function mergeRow(
   const isChanged = local && (isUnsent || sentIds.length > 0);
   const unsent = isChanged ? changesToKeep(await readUnsentChanges(kind, change.entityId, { sentIds })) : null;
   if (unsent) await joinToldText(kind, change.entityId, unsent);
-  // After a refusal, the screen may still show the refused version, and changes made there are logged with its time.
-  // `LONG_AGO` lets all of them win.
+  // After the service has refused a change, the screen may still show the refused version, and the user's next edits
+  // are logged as based on that version's time. `LONG_AGO` lets all of them win.
   const isRefused = local?.updatedDate === LONG_AGO;
   if (unsent && isRefused) unsent.since = LONG_AGO;
   const isRebased = !!unsent && remoteFieldWins(clock, unsent.since);
@@ -307,9 +307,9 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   if (local?.deletedAt && (!merged.deletedAt || sentIds.length)) {
     if (await isDeleteDue(change, local)) merged.deletedAt = local.deletedAt;
     else {
-      // Unsent edits from before the delete come back with the record, since an undo may follow. If there are none, the
-      // record's timestamps are cleared: older edits that were never sent must not win against the version that all
-      // others have.
+      // Unsent edits from before the delete are merged into the returning record, since an undo may follow. If there
+      // are none, the record's timestamps are cleared: they may belong to edits that the delete has discarded, and
+      // would win against the version that all others have.
       const isKept = hasClock && changesToKeep(await readUnsentChanges(entityType, entityId, { sentIds }));
       if (!isKept) await deleteRow(table, change, local.deletedAt);
       const back = await readLocal(table, entityId);
@@ -324,8 +324,8 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
 }
 
 /**
- * Runs inside the caller's transaction and never fails: a change that cannot be merged is skipped. If the service sends
- * this version as its answer to a push, `sentIds` are the change-log entries that were pushed.
+ * Merges a change from the service. Runs inside the caller's transaction and never fails: a change that cannot be
+ * merged is skipped. If the change came in the answer to a push, `sentIds` are the change-log entries that were pushed.
  */
 export async function applyRemoteChange(change: SyncChange, sentIds: readonly number[] = []): Promise<void> {
   try {
@@ -336,8 +336,8 @@ export async function applyRemoteChange(change: SyncChange, sentIds: readonly nu
 }
 
 /**
- * Makes the user the last editor of the records whose changes the service has accepted. The service only reports it
- * when the last editor has changed, and that answer may have been lost. True when a row was corrected.
+ * Makes the user the last editor of the records whose changes the service has accepted. The service only names a new
+ * last editor in its answer to the push, and that answer may have been lost. True when a row was corrected.
  */
 export async function nameEditor(taken: readonly SyncChange[], userId: string): Promise<boolean> {
   let isMended = false;

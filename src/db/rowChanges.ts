@@ -115,8 +115,8 @@ export function joinChanges(changes: readonly RowChanges[]): RowChanges {
       const [oldest, ...others] = [...(fields[field]?.from ?? []), ...from];
       fields[field] = { at, from: [oldest, ...others.slice(-MAX_VERSIONS)] };
     }
-  // The earliest `since` is the row's own clock. After a refusal, the screen may still have shown the refused change
-  // with its later time.
+  // Uses the earliest `since`, which is the time of the stored row. A later one can come from a change that the service
+  // has refused but the screen still showed.
   return { since: changes.map(({ since }) => since).sort()[0], fields };
 }
 
@@ -162,8 +162,8 @@ export function columnsOf(kind: DayEntity, fields: FieldChanges): Set<string> {
 }
 
 /**
- * Splits a payload into parts to send, without the unchanged fields. The service has a single timestamp for all fields
- * without one of their own. So fields that were changed earlier are sent first, each with the time of its own change.
+ * Splits a payload into parts to send, without the unchanged fields. The service has a single timestamp, `updatedDate`,
+ * for most fields. So fields that were changed earlier are sent first, each with the time of its own change.
  */
 export function changedParts(kind: DayEntity, payload: ChangePayload, { since, fields }: RowChanges): ChangePayload[] {
   // The last change need not have the latest time: it may have been made while the screen showed an older version of

@@ -2,7 +2,7 @@ import type { OwnedShare, SharedWithMeEntry, ShareInvite } from '../sharing/reco
 import { getDb } from './connection';
 import { submitWrite } from './queue';
 
-/** The sharing state as last fetched, so that shares show before the next fetch. */
+/** The sharing state as it was last fetched. Screens show it until the next fetch has finished. */
 export interface SharingSnapshot {
   ownedShares: OwnedShare[];
   invites: ShareInvite[];

@@ -111,7 +111,10 @@ export async function updateTaskListIdInDatabase(task: Task, before: Task): Prom
   await submitWriter(() => updateTask(task, before));
 }
 
-/** Returns tasks to a restored list, including those deleted with it. Their other columns have not changed since. */
+/**
+ * Puts tasks back into a restored list, including those deleted with it. Writes only columns that the list's deletion
+ * has changed.
+ */
 export async function returnTasksInDatabase(tasks: readonly Task[]): Promise<void> {
   await submitWrite(
     ...manyRowsUpdate(

@@ -96,8 +96,8 @@ export async function getTouchedRows(): Promise<Touched> {
 }
 
 /**
- * Deletes the records that `getTouchedRows` has returned. Call once the store holds the rows that were read because of
- * them.
+ * Deletes the records of written rows that `getTouchedRows` has returned. Call once the store has read these rows
+ * again.
  */
 export async function forgetTouchedRows({ upTo }: Touched): Promise<void> {
   if (upTo) await getDb().run('DELETE FROM touched_rows WHERE seq <= ?', [upTo]);

@@ -50,7 +50,7 @@ const SEEDS = Array.from({ length: 25 }, (_, index) => index + 1);
 const STEPS = 160;
 const START = Date.UTC(2026, 2, 10, 8);
 
-/** The same numbers from 0 to 1 for the same seed. */
+/** Random numbers from 0 to 1. The same seed always gives the same numbers. */
 function randomFrom(seed: number): () => number {
   let state = seed;
   return () => {
@@ -75,22 +75,22 @@ const KINDS: Record<string, { table: string; toPayload: (row: any) => ChangePayl
 
 async function openEmptyDatabase(): Promise<TestDatabase> {
   const db = await openTestDatabase();
-  // Seeds differ from device to device and are never sent.
+  // Each device creates default lists and presets of its own, which are never sent.
   await db.run('DELETE FROM lists');
   await db.run('DELETE FROM schedule_options');
   return db;
 }
 
 /**
- * Stands in for the service: merges what it is sent and gives every device, the sender too, the whole record in the one
- * order in which the changes arrived. Only a later insert brings a deleted record back.
+ * Stands in for the service. It merges the changes that it receives, and sends each whole record to all devices,
+ * including the sender, in the order in which the changes arrived. Only a later insert brings a deleted record back.
  */
 class Relay {
   readonly sent: SyncChange[] = [];
   private settings = new Map<string, { value: unknown; stamp: string }>();
   constructor(private db: TestDatabase) {}
 
-  /** Returns its own version of what it refuses. */
+  /** Returns the relay's versions of the records whose changes it refuses. */
   async accept(changes: SyncChange[]): Promise<SyncChange[]> {
     shareConnection(this.db);
     const conflicts: SyncChange[] = [];
@@ -144,7 +144,7 @@ class Phone {
     private relay: Relay,
   ) {}
 
-  /** A lost answer leaves the changes unsent for this device, though the relay has them. */
+  /** With `answerIsLost` the relay has the changes, but this device still counts them as unsent. */
   async push(limit: number, answerIsLost = false): Promise<number> {
     shareConnection(this.db);
     const pending = await getPendingChanges(limit);
@@ -188,13 +188,17 @@ const DAYS = ['2026-03-10', '2026-03-11', '2026-03-12'];
 const KEYS = ['a0', 'a1', 'a2', 'a3'];
 const PEOPLE = [[], ['ann'], ['ann', 'bob']];
 let created = 0;
-/** A phone recognises its own delete by its time, so no two may fall into one millisecond. */
+/**
+ * The time of the last delete. A phone recognises its own delete by its time, so no two may fall into one millisecond.
+ */
 let lastDelete = '';
-/** The rows are picked in the order of their ids, which must be the same at each run of a seed. */
+/** Rows are picked in the order of their ids, so each run with the same seed must create the same ids. */
 const nextId = () => `record-${++created}`;
 const text = (random: Random) => `text ${below(random, 1000)}`;
 
-/** What the user does to an existing record: the change in the record, its row and its entry in the log. */
+/**
+ * The user's edits of an existing record. Each changes the record, writes its row and adds an entry to the change log.
+ */
 const EDITS: Record<string, Edit[]> = {
   task: [
     (task, now, random) => {
@@ -297,7 +301,7 @@ async function editRecord(entityType: EditedType, now: string, random: Random): 
   const row = pick(random, rows);
   const log = LOGGERS[entityType];
   if (row.deletedAt) {
-    // An undo: the record comes back as it was, logged as a new one.
+    // Undoes the delete: the record comes back as it was, logged as a new one.
     Object.assign(row, { deletedAt: null, updatedDate: now });
     if (entityType === 'task') void updateTaskInDatabase(row as any);
     else if (entityType === 'note') void updateNoteInDatabase(row as any);
@@ -390,7 +394,7 @@ test.each(SEEDS)('devices that edit at random end with the same rows (seed %i)',
 
   let now = START;
   for (let step = 0; step < STEPS; step++) {
-    // Often by 0: two edits in the same millisecond must not make the devices diverge.
+    // The clock often stands still: two edits in the same millisecond must not make the devices diverge.
     now += below(random, 3);
     vi.setSystemTime(now);
     const phone = pick(random, phones);

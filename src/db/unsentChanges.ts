@@ -42,15 +42,16 @@ export async function readUnsentChanges(
   const today = getTodayString();
   return rows.map(({ operation, changed: json, clock, day, storedDay }) => {
     const changed: RowChanges | null = JSON.parse(json ?? 'null');
-    // Devices by themselves move rows to today at most. So somebody else has moved this row to its future day.
+    // By itself, a device moves rows to today and never further. So if the stored row is on a later day, somebody else
+    // has moved it there.
     if (isOpen || (storedDay > day && storedDay > today)) forgetFinishedDay(changed, day);
     return { operation, changed, clock };
   });
 }
 
 /**
- * The last change need not have the latest time: it may have been made while the screen showed an older version of the
- * row.
+ * The latest `updatedDate` of the changes. It need not be that of the last change, which may have been made while the
+ * screen showed an older version of the row.
  */
 export const latestClock = (logged: readonly LoggedChange[]): string | undefined =>
   logged
@@ -66,9 +67,9 @@ export function changesToSend(logged: readonly LoggedChange[]): RowChanges | nul
 }
 
 /**
- * The user's unsent changes of a row that the service has as well. Null when the log does not show which fields were
- * changed: the later version of the row then wins as a whole. An insert counts as no change, since the service has the
- * row and only its answer was lost.
+ * The user's unsent changes of a row, for merging them with the service's version. Null when the log does not show
+ * which fields were changed: the later version of the row then wins as a whole. An insert counts as no change, since
+ * the service has the row and only its answer was lost.
  */
 export function changesToKeep(logged: readonly LoggedChange[]): RowChanges | null {
   let changes: RowChanges | null = null;

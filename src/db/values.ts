@@ -90,7 +90,7 @@ export function sanitizeListColor<Value>(value: Value): Value | string {
 
 /**
  * The first due day of a task that has none yet: the day of its creation, or its planned day if that is in the future.
- * The days for which a task is carried over are counted from here.
+ * The app shows for how many days an open task has been carried over since then.
  */
 export function seedFirstDueDate(dateString: unknown, createdDate: unknown): string | null {
   const dueDay = typeof dateString === 'string' && dateString ? dateString : null;

@@ -43,8 +43,8 @@ async function keepSettings(wipe: () => Promise<void>): Promise<void> {
 }
 
 /**
- * Rows that were deleted before the wipe may still be readable in the file's free space, which is removed here. A
- * failure does no other harm: what the wipe itself deleted has been overwritten.
+ * Removes the file's free space, where rows that were deleted before the wipe may still be readable. Rows that the wipe
+ * itself deleted have been overwritten, so they stay unreadable even if this fails.
  */
 async function clearFreeSpace(): Promise<void> {
   try {

@@ -15,6 +15,6 @@ export async function drainNativeBlobs(): Promise<void> {
   try {
     device().telemetry.drainBlobs();
   } catch {
-    // A failure is ignored, since nothing depends on the result.
+    // A failure is ignored, since the app does not use the result of this call.
   }
 }

@@ -22,7 +22,7 @@ export function fromMarkingFormat(dateString: string): Date {
   return date.getMonth() === month - 1 ? date : new Date(Number.NaN);
 }
 
-/** Whether a value names a calendar day. Days also come from other devices and other people. */
+/** Whether a value names a calendar day. Days that come from other devices and other people can be invalid. */
 export function isDayKey(value: unknown): value is string {
   // `new Date` takes the years 0 to 99 for 1900 to 1999, so the key has to come back unchanged.
   return typeof value === 'string' && DAY_KEY.test(value) && toMarkingFormat(fromMarkingFormat(value)) === value;

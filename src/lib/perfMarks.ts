@@ -1,4 +1,4 @@
-// Hooks for a performance probe. In this build they measure nothing and cost a call.
+// Hooks for a performance probe. In this build they measure nothing and cost only a function call.
 
 const nothing = (_name?: string, _details?: unknown): void => {};
 

@@ -1,6 +1,9 @@
 const RUBBER_BAND_K = 0.55;
 
-/** How far content moves when it is pulled past its end: it approaches `dimension` and never reaches it. */
+/**
+ * How far content moves when the finger pulls it `overshoot` past its end. The distance approaches `dimension` and
+ * never reaches it.
+ */
 export function rubberBand(overshoot: number, dimension: number): number {
   'worklet';
   if (overshoot <= 0) return 0;

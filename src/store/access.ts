@@ -1,7 +1,8 @@
 import type { UnknownAction } from '@reduxjs/toolkit';
 import type { RootState, TolvoStore } from './state';
 
-// Imports no slice, to avoid import cycles: everything reads the store, and its slices import nearly everything.
+// This file imports no slice, to avoid import cycles: everything reads the store, and its slices import nearly
+// everything.
 
 let store: TolvoStore | null = null;
 let view: TolvoStore | null = null;
@@ -37,7 +38,10 @@ export function dispatch<Action extends UnknownAction>(action: Action): Action |
   return getStore()?.dispatch(action);
 }
 
-/** The store as screens read it. While the composer opens or closes, it can still show the state from before. */
+/**
+ * The view of the store that screens read (see `heldView`). While the composer opens or closes, it can still show an
+ * earlier state.
+ */
 export function getStoreView(): TolvoStore | undefined {
   if (!view) {
     console.error('[getStoreView] Store not ready yet');

@@ -59,8 +59,8 @@ const changedFields = (before: SessionRow | null | undefined, after: Partial<Ses
   Object.fromEntries(Object.entries(after).filter(([field, value]) => before?.[field as keyof SessionRow] !== value));
 
 /**
- * Records that others have deleted the edited row. Text saved during the edit was deleted with the row, so the edit's
- * copy gets back the text from before the edit.
+ * Records that others have deleted the edited row, and with it the text saved during the edit. The edit's copy gets
+ * back the text from before the edit, so that the end of the edit saves the written text again.
  */
 function rememberGone({ dispatch, getState }: TolvoStore, id: string, gone: SessionRow | null): void {
   const { tempTask } = getState().nonPersistent;
@@ -95,8 +95,8 @@ export function bringBackEdited(store: TolvoStore, copy: TempTask = store.getSta
 
 /**
  * Updates an open edit's copy from its row after the store was reloaded. Two things stay as they are: the text, which
- * the edit field started with, and a reminder changed in the action sheet, which is only stored on Done. `before` is
- * the row from before the reload. It is null when the phone was emptied: the row then cannot be restored.
+ * the user may be changing, and a reminder changed in the action sheet, which is only stored on Done. `before` is the
+ * row from before the reload. It is null when the phone was emptied: the row then cannot be restored.
  */
 export function followStoredRow(store: TolvoStore, before: SessionRow | null | undefined): void {
   const { dispatch, getState } = store;

@@ -86,7 +86,8 @@ test('the screens look once for a change and what is added to it, and not at all
   expect(drawn).toEqual([3]);
 
   unfollow();
-  // What a follower dispatches as the session's own does not end a hold, but a change from elsewhere still does.
+  // What a follower dispatches inside `ownSessionDispatches` does not end a hold, but a change from elsewhere still
+  // does.
   beforeScreens(() => ownSessionDispatches(() => store.getState() === 5 && store.dispatch(next)));
   sessionEdge(() => void store.dispatch(next), { expects: 'up' });
   expect(drawn).toEqual([3]);

@@ -165,8 +165,8 @@ export function onHeldExit(listener: () => void): () => void {
 }
 
 /**
- * Nothing to do here: this animation runtime never writes back into the view tree by itself, so no such write has to be
- * deferred.
+ * Does nothing. Some animation runtimes write the final values of an animation back into the view tree later, which
+ * would have to be deferred here. The runtime of this app does not.
  */
 export function keepSettledSyncOutOfTravels(): boolean {
   return false;

@@ -176,7 +176,7 @@ export const {
   setListSortMode,
 } = lists.actions;
 
-/** The list for new items for which the user has not chosen one; null when the user has no list of their own. */
+/** The list that a new item goes to if the user has not chosen one; null when the user has no list of their own. */
 export const selectFallbackList: (state: RootState) => List | null = createSelector(
   [(state: RootState) => state.lists.lists, (state: RootState) => state.sharing.roleByResourceId],
   (all, roles) => firstWritableList(all, roles),

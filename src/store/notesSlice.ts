@@ -158,7 +158,7 @@ export const noteSlice = createSlice({
       note.sortKeyUpdatedAt = stampAfter(note.sortKeyUpdatedAt, payload.sortKeyUpdatedAt || undefined);
     },
 
-    /** The note moves to the top of its new group, the pinned or the other notes. */
+    /** The note moves to the top of its new group: the pinned notes, or the notes that are not pinned. */
     setNotePinned(state, { payload }: PayloadAction<RowRef & { pinned: boolean }>) {
       const note = findInDay(state.notes, payload);
       if (!note) return;

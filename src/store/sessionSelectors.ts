@@ -22,7 +22,10 @@ export const sessionLiveOf = (state: Flags) => composerSessionOf(state) || state
 export const draftSessionOf = (state: Omit<Flags, 'scheduleMenuVisible'>) =>
   state.composerMenuVisible && !editSessionOf(state);
 
-/** Whether the page of `day` offers a way back to today: it is another day, or the calendar shows another month. */
+/**
+ * Whether the page of `day` needs a button back to today: `day` is not today, or the calendar does not show the current
+ * month.
+ */
 export const leadsBackToToday = ({ app, nonPersistent }: RootState, day: string) =>
   nonPersistent.currentPageIndex !== 0 || day !== app.todayDate;
 

@@ -166,8 +166,8 @@ export const sessionSlice = createSlice({
     beginEdit(state, { payload }: PayloadAction<{ item: SessionRow }>) {
       const { item } = payload;
       if (!item?.id) return;
-      // If the user goes from one edited row to the next, the draft that was set aside before the first stays set
-      // aside.
+      // If the user goes straight from one edited row to the next, `parkedDraft` already holds the draft from before
+      // the first edit, and keeps it.
       if (!editSessionOf(state))
         state.parkedDraft = state.tempTask.type === 'draft' ? { tempTask: state.tempTask } : null;
       Object.assign(state, editSessionFieldsFor(item));

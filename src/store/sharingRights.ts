@@ -56,8 +56,8 @@ export function selectOwnedShareForResource(state: RootState, id: Id): OwnedShar
 }
 
 /**
- * Whether the user may reorder the row. A viewer of its list, or of the note itself, may not. For an editor, it is
- * enough if one of the two allows it.
+ * Whether the user may reorder the row. A viewer of its list, or of the note itself, may not. An editor may if either
+ * the list or the note allows it.
  */
 export function selectCanReorderRow(state: RootState, row: RightsRow | null | undefined): boolean {
   if (!row) return true;

@@ -7,7 +7,10 @@ import type { RootState } from './state';
 
 type Id = string | null | undefined;
 
-/** Whether the list belongs to somebody else. Also true while the share itself has not been fetched yet. */
+/**
+ * Whether the list belongs to somebody else. The list's `ownerId` is enough to tell, since the share itself may not
+ * have been fetched yet.
+ */
 export function useIsSharedWithMe(list: { id: string; ownerId?: string | null } | null | undefined): boolean {
   return useSelector((state: RootState) => isListSharedWithMe(list, state.sharing.roleByResourceId));
 }

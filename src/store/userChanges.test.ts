@@ -95,7 +95,7 @@ const n1 = { id: 'n1', dateString: DAY };
 const b1 = { id: 'b1', dateString: DAY };
 const preset = { id: 'p9', text: 'Noon', type: 'atTime', time: '12:30', offset: null, sortKey: 'b0' };
 
-/** The action, its payload and the entries that it leaves, as "type id operation". */
+/** Each action with its payload and the log entries that it leaves, written as "type id operation". */
 const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
   [
     'tasks/addTask',
@@ -173,7 +173,7 @@ const CHANGES: Array<[type: string, payload: unknown, entries: string]> = [
 const task = { ...row, id: 't1', text: 'One', sortKey: 'Zz', listId: 'l1' };
 const attachment = { id: 'f1', taskId: 't1', status: 'ready', sortOrder: 0, createdDate: OLD };
 
-/** Actions that are one of several steps: the store and the database agree only after the last. */
+/** Actions that are one of several steps: the store and the database agree only after the last step. */
 const STEPS: Array<[type: string, payload: unknown]> = [
   ['tasks/restoreTask', task],
   ['tasks/setTasksForDate', { dateString: DAY, tasks: [task], logReorder: true }],
@@ -190,7 +190,7 @@ const STEPS: Array<[type: string, payload: unknown]> = [
   ['attachments/deleteAttachment', attachment],
 ];
 const WRITES = [...CHANGES, ...STEPS].map(([type, payload]) => [type, payload] as const);
-/** Without reorders, which bring stamps of their own. */
+/** The actions that change existing rows. Reorders are left out, since their payload brings the timestamps. */
 const CHANGES_OF_ROWS = WRITES.filter(([type]) =>
   /^(tasks|notes|bookmarks)\/(?!add|setTasksForDate|removeList)|^lists\/deleteList/.test(type),
 );
@@ -335,7 +335,7 @@ test('a row is written before its entry, and before any screen hears of the chan
   });
   app.store.subscribe(() => {
     steps.push('screen');
-    // A screen may answer a change with one of its own.
+    // A screen may answer a change by dispatching another one.
     if (steps.length < 4) app.dispatch({ type: 'notes/updateNoteTitle', payload: { ...n1, title: 'Second' } });
   });
   app.dispatch({ type: 'tasks/setTaskCompleted', payload: { ...t1, completed: true } });

@@ -35,7 +35,7 @@ const hasCode = (error: unknown, code: string) => (error as { code?: unknown } |
 
 /** Whether a call failed because nobody was signed in, or because its session has ended meanwhile. */
 export const isSessionLoss = (error: unknown) => hasCode(error, NOT_AUTHENTICATED);
-/** Whether the service could not renew the session just now; the session still stands. */
+/** Whether a call failed because the session's token could not be renewed just now. The user is still signed in. */
 export const isTokenRefreshFailure = (error: unknown) => hasCode(error, TOKEN_REFRESH_FAILED);
 
 /** The service's base URL, without a slash at its end. */
@@ -98,7 +98,9 @@ function refreshOnce(): Promise<string> {
   return own;
 }
 
-/** Call at a sign-in. The new session must not wait for a refresh of the old one, nor share its tokens with it. */
+/**
+ * Call at a sign-in. Requests of the new session must not wait for the old session's token refresh, nor use its tokens.
+ */
 export function beginSession(): void {
   refreshInFlight = null;
   session++;

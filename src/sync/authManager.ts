@@ -10,7 +10,7 @@ export interface SessionHints {
 const MAX_DEVICE_NAME = 100;
 const MAX_APP_VERSION = 40;
 
-/** A development build on the same phone keeps its session apart from the store build's. */
+/** A development build on the same phone keeps its session apart from that of the released app. */
 const entry = (name: string) => (device().info.bundleId.endsWith('.dev') ? `${name}.dev` : name);
 const accessEntry = () => entry('tolvo_access_token');
 const refreshEntry = () => entry('tolvo_refresh_token');
@@ -71,7 +71,7 @@ function readAppVersion(): string {
     const { appVersion, buildNumber } = device().info;
     return appVersion && buildNumber ? `${appVersion} (build ${buildNumber})` : appVersion;
   } catch {
-    // The service does not need the version.
+    // The service also accepts a sign-in without the app's version.
     return '';
   }
 }

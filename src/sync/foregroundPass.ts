@@ -255,7 +255,7 @@ export function dropFollowUpOf(mount: object): void {
 
 const notePullLanded = () => void notificationGate.then(() => dispatch(setSyncPullLanded(true)));
 
-/** Shows what a sync changed. After a pull, the store is also told that one has succeeded since the app's start. */
+/** Shows what a sync has changed. After a successful pull, `syncPullLanded` is set in the store. */
 export function handleSynced(summary: SyncSummary): void {
   attachmentsSeam.call.followSync();
   const pulled = summary.mode !== 'push';

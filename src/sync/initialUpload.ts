@@ -192,7 +192,8 @@ export async function runInitialUploadIfNeeded(): Promise<InitialUploadResult> {
     rejected.push(...(result.rejected ?? []));
   }
 
-  // Throws if the user has signed out meanwhile: what is on the device now has yet to be uploaded, to the next account.
+  // Throws if the user has signed out meanwhile. The data on the phone must then not be marked as uploaded, since it
+  // has yet to go to the next user's account.
   await assertSameClient(meta.clientId);
   if ((await AuthManager.accountId()) !== accountId) throw new SyncClientChanged();
   if (rejected.length) await settleRejections(rejected, rows);

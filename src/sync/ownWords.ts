@@ -8,8 +8,8 @@ import { rehydrateFromDatabase } from './rehydrate';
 import { schedulePush } from './syncEngine';
 
 /**
- * Saves the text of an open edit after the user has lost the right to write in its row, which belongs to somebody else.
- * The text goes into a row of the user's own, with the id `copyId`.
+ * Saves text that the user is still editing after they have lost the right to write in the row, which belongs to
+ * somebody else. The text goes into a row of the user's own, with the id `copyId`.
  */
 export async function keepOwnWords(
   store: TolvoStore,

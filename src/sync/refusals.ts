@@ -53,8 +53,8 @@ export async function dropRefusedParts(refused: readonly Refused[]): Promise<Set
 const isPartial = ({ payload }: PendingChange) => !!payload && !('dateString' in payload && 'createdDate' in payload);
 
 /**
- * Codes for refusals after the user has lost the right to write in a list. `CROSS_OWNER_MOVE` comes if the right is
- * back by now, but the phone has taken the row out of the list.
+ * Codes for refusals after the user has lost the right to write in a list. `CROSS_OWNER_MOVE` comes if the user has
+ * that right again, but the phone has already taken the row out of the list.
  */
 const ENDED_RIGHTS = new Set(['READ_ONLY', 'NOT_SHARED', 'CROSS_OWNER_MOVE']);
 
@@ -76,7 +76,10 @@ async function goesOn({ change, refusal: { code } }: Refused, endedLists: Set<st
   return kept?.isCopy === false;
 }
 
-/** Saves what it can. Other rows get old timestamps, so that the full re-pull that follows can replace them. */
+/**
+ * Saves refused changes in another way where possible. All other refused rows get old timestamps, so that the full
+ * re-pull that follows can replace them.
+ */
 export async function settleRefusals(refused: readonly Refused[]): Promise<Refusals> {
   const endedLists = new Set<string>();
   const lost: PendingChange[] = [];

@@ -55,7 +55,7 @@ test('no log and no diagnostic record holds a password, a token or the live chan
   noteTokens();
   await service.close();
   await phone.syncNow('both');
-  // Waits until the channel has failed to open again.
+  // Waits until a new attempt to open the live channel has failed.
   await vi.waitFor(() => expect(logged.join()).toContain('[WS] error'));
   phone.stop();
   rmSync(dataDir, { recursive: true });

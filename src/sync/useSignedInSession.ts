@@ -20,7 +20,9 @@ import { onTokenRefreshed } from './sessionEvents';
 import { onSynced, schedulePush } from './syncEngine';
 import { WebSocketClient } from './webSocketClient';
 
-/** Syncs whenever the network comes back. The first report only gives the current state. */
+/**
+ * Syncs whenever the network comes back. The first report only tells whether there is a network, so it starts no sync.
+ */
 function followNetwork(): () => void {
   let wasOnline: boolean | null = null;
   const subscription = device().network.onChange(({ connected, reachable }) => {
@@ -28,7 +30,7 @@ function followNetwork(): () => void {
     if (wasOnline === false && online) {
       console.info('[App] network is back, scheduling a push');
       schedulePush();
-      // A socket from before the break may be half-open: it never brings anything again.
+      // A socket from before the interruption may be half-open: it seems connected, but receives nothing any more.
       WebSocketClient.reconnect();
     }
     wasOnline = online;

@@ -44,7 +44,7 @@ function catchUp(): void {
   notificationsSeam.call.refetchUnseen().catch(warn('[WS] unseen refetch after a reconnect failed'));
 }
 
-/** The ids of changed tasks. These include tasks of which only the files have changed, which no pull shows. */
+/** The ids of changed tasks. A task is included even if only its files have changed, which a pull would not show. */
 const changedTaskIds = (changes: unknown): string[] =>
   (Array.isArray(changes) ? changes : []).flatMap((change) =>
     change?.entityType === 'task' && typeof change.entityId === 'string' ? [change.entityId] : [],

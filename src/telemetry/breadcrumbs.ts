@@ -1,4 +1,4 @@
-/** One of the recent steps that an error report carries along. */
+/** A recent event, such as a change of screen or a request. Error reports include the latest ones. */
 export interface Breadcrumb {
   t: string;
   cat: string;
