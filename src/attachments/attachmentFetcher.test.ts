@@ -155,6 +155,15 @@ describe('a listing', () => {
     expect([...app.device.files.texts.keys()]).toEqual([`/files/attachments/${sending}`]);
   });
 
+  test('says which files can be had again, once their task is back', async () => {
+    urls.mockRejectedValueOnce(new ApiError('Task not found', 404));
+    expect(await resolveRemoteThumbUrl('t', 'r', 'r')).toBeNull();
+    urls.mockResolvedValue({ downloadUrl: 'full', thumbnailUrl: 'thumb' });
+    listing.mockResolvedValue([photo]);
+    await ensureRemoteAttachmentsListed('t');
+    expect(await resolveRemoteThumbUrl('t', 'r', 'r')).toBe('thumb');
+  });
+
   test('waits until the service has heard of the task', async () => {
     app.dispatch(addTask({ id: 't', text: 'New', dateString: '2026-12-22' } as never));
     expect(await ensureRemoteAttachmentsListed('t')).toBe(false);

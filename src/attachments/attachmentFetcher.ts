@@ -186,6 +186,8 @@ async function takeListing(taskId: string): Promise<void> {
   const listed = await listRemoteAttachments(taskId);
   for (const [sortOrder, attachment] of listed.entries()) {
     if (own !== memory) return;
+    // If its address was not found before, its task was out of reach, as in a deleted list that an undo has brought back.
+    memory.goneUntil.delete(attachment.id);
     const { width = null, height = null, durationMs = null } = attachment;
     const rowId = await upsertRemoteAttachment({ ...attachment, taskId, sortOrder, width, height, durationMs });
     if (rowId && own === memory) await reflect(taskId, rowId, attachment);
