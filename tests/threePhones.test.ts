@@ -103,10 +103,13 @@ function editTask(phone: SyncedPhone): void {
 
 async function editList(phone: SyncedPhone): Promise<void> {
   const lists = phone.getState().lists.lists.filter(({ ownerId }) => !ownerId);
-  const { id } = pick(lists);
-  if (lists.length < 4)
+  // The other phones may have deleted all of them.
+  if (lists.length < 4) {
     phone.dispatch({ type: 'lists/addList', payload: { id: newId(), list: 'New', color: '#7BA5FF', sortKey: 'a9' } });
-  else if (below(4)) phone.dispatch({ type: 'lists/updateList', payload: { id, list: `List ${below(1000)}` } });
+    return;
+  }
+  const { id } = pick(lists);
+  if (below(4)) phone.dispatch({ type: 'lists/updateList', payload: { id, list: `List ${below(1000)}` } });
   else {
     const toListId = lists.find((list) => list.id !== id)!.id;
     // The database may hold some that the screen does not show yet, and a move can bring back what another phone deleted.
