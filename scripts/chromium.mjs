@@ -11,7 +11,7 @@ function onPath(names) {
         accessSync(join(folder, name), constants.X_OK);
         return join(folder, name);
       } catch {
-        // This folder has no such program.
+        // This folder of the PATH has no program of that name.
       }
     }
   }

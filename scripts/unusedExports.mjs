@@ -29,7 +29,7 @@ function namesIn(clause) {
   return named && new Set([...named[1].matchAll(/(\w+)(?:\s+as\s+\w+)?\s*(?:,|$)/g)].map(([, name]) => name));
 }
 
-/** The importers of each file, by its path without the extension, as a `.web` variant is imported by the same name. */
+/** The importers of each file, by its path without the extension. A `.web` variant is imported by the same path. */
 const importers = new Map();
 for (const [path, source] of files)
   for (const [, clause, from, loaded] of source.matchAll(IMPORT)) {

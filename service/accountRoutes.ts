@@ -9,7 +9,7 @@ import type { Services } from './services';
 import { statisticsOf } from './statistics';
 import type { Account } from './tables';
 
-/** Asks for the current password before a new password or an account's deletion, which could lock the owner out. */
+/** Guards changing the password and deleting the account: with these, a thief of the phone could lock the owner out. */
 async function checkCurrentPassword({ password }: Account, body: Fields): Promise<void> {
   if (!password) return;
   const given = optionalText(body, 'currentPassword', 1000);

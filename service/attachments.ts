@@ -50,7 +50,7 @@ export class Attachments {
 
     const id = entityType === 'note' ? noteAttachmentId(request) : randomUUID();
     const before = this.tables.attachments.get(id);
-    // An unconfirmed attachment may move to another note: its uploader may have lost the right to change the first.
+    // An unconfirmed attachment may move to another note: its uploader may have lost the right to change the old note.
     if (before && (before.uploaderId !== accountId || (before.confirmed && before.entityId !== entityId)))
       throw new Refusal(409, 'ATTACHMENT_EXISTS', 'The attachment belongs to something else');
     const thumbnailMimeType = optionalText(request, 'thumbnailMimeType', 100);
@@ -109,7 +109,7 @@ export class Attachments {
     }));
   }
 
-  /** Phones draw every file whose type is a picture, so one that is too large to be drawn is listed as a plain file. */
+  /** Phones draw every file whose type is a picture. So a picture too large to be drawn is listed as a plain file. */
   #listedTypeOf({ id, mimeType }: StoredAttachment): string {
     if (attachmentKindOf(mimeType) !== PHOTO) return mimeType;
     const picture = this.files.pictureOf(id);
@@ -120,13 +120,13 @@ export class Attachments {
     const attachment = this.#confirmedIn(this.#readable(accountId, entityType, entityId), attachmentId);
     const { id, mimeType, durationMs } = attachment;
     const full = this.files.pictureOf(id);
-    // The phone's figures respect the photo's orientation. For a picture too large to be drawn they may be false, so
-    // the size in the file counts.
+    // The width and height that the phone sent respect the photo's orientation. But for a picture too large to draw
+    // they may be false, so those stated in the file are used.
     const { width, height } = full && !isDrawable(full) ? full : attachment;
     const { url, expiresAt } = this.files.downloadUrl(origin, { name: id, mimeType });
     const name = thumbnailOf(id);
     const picture = this.files.pictureOf(name);
-    // Older versions stored thumbnails that are too large. The app draws all thumbnails unasked, so these are left out.
+    // Older versions stored some thumbnails that are too large. Phones draw every thumbnail, so these are not sent.
     const isDrawn = picture && longerSide(picture) <= MAX_THUMBNAIL_EDGE;
     const thumbnail = isDrawn && this.files.downloadUrl(origin, { name, mimeType: picture.mimeType });
     return { downloadUrl: url, thumbnailUrl: thumbnail ? thumbnail.url : null, expiresAt, width, height, durationMs };
@@ -143,7 +143,7 @@ export class Attachments {
     await this.uploads.drop(id);
   }
 
-  /** Everybody who can read a note may add the width and height of a picture that lacks them. Known ones are kept. */
+  /** Everybody who can read a note may add a picture's missing width and height. Known values are not replaced. */
   setDimensions(accountId: string, noteId: string, attachmentId: string, meta: Fields): void {
     const attachment = this.#confirmedIn(this.#readable(accountId, 'note', noteId), attachmentId);
     const width = wholeNumberOf(meta, 'width', 1, MAX_DIMENSION);
@@ -207,7 +207,7 @@ export class Attachments {
   }
 }
 
-/** Takes the id that the device chose before the upload. The seed proves that the device itself made the id. */
+/** Returns the id that the device chose, a hash of `seed`. No other device knows the seed, so none can claim the id. */
 function noteAttachmentId(request: Fields): string {
   const id = optionalText(request, 'attachmentId', 100)?.toLowerCase();
   const seed = optionalText(request, 'attachmentIdSeed', 100)?.toLowerCase();

@@ -37,7 +37,7 @@ export class Avatars {
     await this.#replace(accountId, avatar);
   }
 
-  /** Refuses pictures larger than phones make them. Older versions stored some without a check. */
+  /** Refuses a picture that is too large. Stored avatars are checked again, as older versions accepted any size. */
   read(name: string): Picture {
     const picture = this.files.pictureOf(name);
     if (!picture) throw new Refusal(400, 'AVATAR_INVALID_IMAGE', 'The file is no picture.');

@@ -11,8 +11,8 @@ const DEFAULT_LISTS = [
 ];
 
 /**
- * The lists that every account starts with. Devices also start with lists of these names. They merge their own into the
- * account's lists, and upload one only once a row lies in it.
+ * The lists that every account starts with. Devices also start with lists of these names. When they sign in, they merge
+ * their own lists into the account's, and upload only those that the user has filled or changed.
  */
 export class DefaultLists {
   constructor(

@@ -20,22 +20,22 @@ export const beginningAt = (head: number, today: string): FirstLook => ({ head, 
 const comparePlaces = (a: Place, b: Place) => a[0] - b[0] || a[1] - b[1];
 
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** The distance of deleted records. They come last, as a device that syncs for the first time has nothing to delete. */
+/** Deleted records get this distance, which sends them last: a device in its first sync has nothing to delete. */
 const AT_THE_END = 1_000_000;
 /** Days that are added to the distance of a note. Notes are long, so they come after the tasks of the next days. */
 const NOTES_LATER = 2;
 
 const BEHIND_LISTS = 1;
 /**
- * The first answer holds the rows up to this distance, which may be visible when the app opens: today's, and those of
- * one more day, as a phone's date can differ from the service's.
+ * The first answer of an initial sync holds the rows up to this distance, as they may be visible when the app opens.
+ * These are today's rows and those one day away, since a phone's date can differ from the service's.
  */
 const ON_FIRST_PAGE = BEHIND_LISTS + 1;
 
 /**
- * The distance of a record from today in days. Lists and settings have 0, which sends them first. So have deleted
- * lists: a phone that repeats its initial sync has to hear of them before it loses their rows. Open rows of the past
- * count as today's, as phones show them there.
+ * The distance of a record from today in days. Lists and settings have 0, which sends them first. Deleted lists do as
+ * well: a device must know that a list was deleted before it deletes the rows, or it would lose unsent edits. Open rows
+ * of past days count as today's, as phones move them to today.
  */
 function distanceFrom(today: string, record: SyncRecord | undefined): number {
   if (!record || (record.deletedAt && record.entityType !== 'list')) return AT_THE_END;

@@ -39,8 +39,8 @@ export async function bodyOf(c: Call): Promise<Fields> {
 }
 
 /**
- * The service's address as the device reaches it. A page loaded over HTTPS may only call HTTPS addresses, but the
- * service sees plain HTTP. Only a header from the proxy in front of it tells.
+ * The service's address as the device reaches it. If a proxy receives HTTPS and passes it on as HTTP, only a header
+ * from the proxy tells. The address must then be HTTPS too, since a page loaded over HTTPS may not call any other.
  */
 export function originOf(c: Call): string {
   const { origin, host } = new URL(c.req.url);

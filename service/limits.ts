@@ -9,7 +9,7 @@ export const limits = {
   accountText: 256 * 1024 * 1024,
   /** Characters in the records that one call changes. Even a small change writes its record as a whole. */
   callText: 32 * 1024 * 1024,
-  /** CPU time in milliseconds for merging the note documents of one request, and the most for a single document. */
+  /** Milliseconds of CPU time that a request may spend on merging note documents. One document never gets more. */
   documentsTime: 3000,
   /** Characters in the records of one answer. A longer record is sent alone. */
   answerText: 4 * 1024 * 1024,

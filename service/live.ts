@@ -9,7 +9,7 @@ import { visitorOf } from './visitors';
 const PING_MS = 25_000;
 const TOKEN_REFUSED = 4001;
 const SIGNED_OUT = 1000;
-/** Devices that connect this soon after a `share_changed` get it again: they may have fetched the shares before it. */
+/** Devices that connect up to this long after a `share_changed` get it too: they may have fetched outdated shares. */
 const START_MS = 30_000;
 
 export type Frame = { type: string } & Record<string, unknown>;

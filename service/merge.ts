@@ -6,8 +6,8 @@ import { parseUtcMillis, stampAfter } from '../src/db/values';
 import type { StoredBody } from '../src/notes/storedState';
 import { joinDocuments } from './documents';
 
-// Merges a device's change into the stored record. The last writer wins, by the clocks that the devices themselves use, so
-// that every device ends with the same row whatever the order in which changes arrive.
+// Merges a device's change into the stored record. The last writer wins, by the clocks of the devices themselves. So
+// every device ends with the same row, whatever the order in which changes arrive.
 
 interface FieldGroup {
   stamp: string;
@@ -26,10 +26,10 @@ const APART = new Set(['firstDueDate', 'bodyCrdt', 'bodyCrdtUpdatedAt']);
 const rowFields = (kind: DayEntity) => [...clockedFields(kind).filter((field) => !APART.has(field)), 'createdDate'];
 
 interface Shape {
-  /** Fields without a timestamp of their own. */
+  /** Fields for which the record itself holds no separate timestamp. */
   fields: readonly string[];
   groups: FieldGroup[];
-  /** Whether `updatedDate` is the clock of these fields. Otherwise each field has the time of its own last change. */
+  /** Whether `updatedDate` is the timestamp of all `fields`. If not, `stamps` has one for each of them. */
   hasRowClock: boolean;
 }
 
@@ -82,7 +82,7 @@ export interface Mergeable {
   stamps: Record<string, string>;
 }
 
-/** When the device made the change, and when it changed single fields, if at other times. */
+/** When the device made the change. `fieldTimes` gives the time of each field that was changed at another time. */
 export type ChangeTimes = Pick<SyncChange, 'clientTimestamp' | 'fieldTimes'>;
 
 /** Returns the merged record, without modifying the stored one. */
@@ -107,8 +107,8 @@ export function mergeChange(
 const FINISHES = new Set(['completed', 'archivedDate']);
 
 /**
- * Whether somebody has finished a row before a device sends it again after a lost answer. The device may have carried
- * the row over to the next day by then, but a finished row stays on its day. Neither change moves the row's clock.
+ * Whether somebody has finished the row since the version that the device sends. The row's clock does not show that.
+ * The device may have moved its open row to a later day, but a finished row stays on its day.
  */
 function isFinishedSince(groups: FieldGroup[], payload: ChangePayload, change: ChangePayload, clock: unknown): boolean {
   const isFinished = ({ field, stamp }: FieldGroup) =>

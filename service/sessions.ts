@@ -98,8 +98,8 @@ export class Sessions {
       if (!this.store.isFull) throw error;
       // As in `start`, the phone must not hold a token that is not stored.
       this.tables.sessions.put(session.id, session);
-      // Issued for the previous rotation. With a token of the current one, `authenticate` would drop the older refresh
-      // token, which the phone may still need.
+      // The access token belongs to the previous rotation. With one of the current rotation, `authenticate` would drop
+      // the older refresh token, which the phone may still need.
       return { accessToken: this.#accessTo({ session: session.id, rotation: session.rotation - 1 }), refreshToken };
     }
   }

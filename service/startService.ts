@@ -36,7 +36,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     server.once('error', reject);
     server.listen(port, host, resolve);
   });
-  // Opened only after the port is taken: a second service started by mistake must not touch the running one's data.
+  // Opened only after this service got the port: one that is started by mistake must not touch the running one's data.
   const services = openServices(dataDir);
   router = createRouter(services, options);
   services.live.listen(server, `${BASE_PATH}/ws`);

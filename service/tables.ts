@@ -42,7 +42,7 @@ export interface Session {
   /** Access tokens issued before this `rotation` are refused. */
   validFrom: number;
   refreshHash: string;
-  /** The previous refresh token. It works until the newer pair is used, as the answer with that may have been lost. */
+  /** The previous refresh token. It works until the new one is used, as the answer with the new one may get lost. */
   previousRefreshHash: string | null;
 }
 
@@ -68,7 +68,7 @@ export interface SyncRecord {
   deletedAt: string | null;
   authorUserId: string | null;
   lastEditedByUserId: string | null;
-  /** The user who made the newest change, even a tick, which is no edit. Missing in records of older versions. */
+  /** The user who made the newest change, even if it was no edit but a tick. Missing in records of older versions. */
   changedByUserId?: string;
   /** The sync client that first sent the record. Missing when the service made it. */
   broughtBy?: string;
@@ -104,7 +104,7 @@ export interface Member {
   email: string | null;
   role: Role;
   status: MemberStatus;
-  /** The newest position in the member's feed at their answer to the invitation. Earlier deletes stay hidden. */
+  /** The newest feed position when the member answered the invitation. They never see records deleted before. */
   answeredAt?: number;
   canReorder: boolean | null;
 }

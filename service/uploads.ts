@@ -44,8 +44,8 @@ export class Uploads {
   }
 
   /**
-   * Throws when `bytes` more would exceed the account's quota, against which unconfirmed files count as well. Files of
-   * deleted items, kept only for an undo, have to make room: returns those that must be removed.
+   * Throws when `bytes` more would exceed the account's quota. Unconfirmed files count against it, but files of deleted
+   * items do not: they are kept only for an undo. Returns those of them that must be deleted to make room.
    */
   checkRoom(accountId: string, bytes: number): Held[] {
     const { storageQuotaBytes: quotaBytes } = this.accounts.get(accountId);
@@ -80,7 +80,7 @@ export class Uploads {
     await this.files.remove(attachmentId, thumbnailOf(attachmentId));
   }
 
-  /** Whether an upload URL still works: for one file, and until the session or the right to change the item ends. */
+  /** Whether an upload URL still works: for one upload, while the session lasts and the user may change the item. */
   #isOpen({ name, sessionId, attachmentId }: UploadTicket): boolean {
     if (!this.tables.sessions.get(sessionId)) return false;
     if (!attachmentId) return true;

@@ -20,7 +20,7 @@ import { LEAD_GAP, LEAD_SIZE, ROW_PADDING, Segment } from './Segment';
 import { type EventItem, isUnread, type TimelineRow } from './timeline';
 
 const DOT = { SIZE: 14, RING: 2, BEYOND: 3 };
-/** A new event that is at least this old shows its date instead of its age. */
+/** Events listed as new show their age. From this age on, they show their date instead. */
 const OLDEST_AGE_DAYS = 7;
 const LIST_DOT_CONTRAST = 3;
 

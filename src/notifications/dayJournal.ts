@@ -92,7 +92,7 @@ export function daysToClose(closedThrough: string | null, today: string): string
   return days;
 }
 
-/** Merges an entry into the stored one with the same key, which keeps what it says of the day's beginning and end. */
+/** Merges an entry into the stored one with the same key. A stored beginning or end of the day is not replaced. */
 export function mergeFeedEntry(stored: FeedEntry, incoming: FeedEntry): FeedEntry {
   if (stored.type !== 'day_summary' || incoming.type !== 'day_summary') return stored;
   const open = stored.data.open ?? incoming.data.open;

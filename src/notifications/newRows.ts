@@ -91,7 +91,7 @@ function sameViewableRows(a: readonly ViewableUnseenRow[], b: readonly ViewableU
   );
 }
 
-/** The lists with new rows. A new bookmark counts only in a list with manual order, as others show no bookmarks. */
+/** The lists with new rows. A new bookmark counts only in a list with manual order: other lists show no bookmarks. */
 function listIdsWithUnseen(rows: readonly ViewableUnseenRow[], sortModeOf: (listId: string) => string): Set<string> {
   return new Set(
     rows.flatMap(({ kind, listId }) =>
@@ -123,7 +123,7 @@ function showsUnderFilter({ kind, listId }: ViewableUnseenRow, page: HintedPage)
   return !listId || (kind !== 'bookmark' && !page.hiddenListIds.has(listId));
 }
 
-/** The first day after the page's day that has such rows. If there is none, the last such day before it. */
+/** The first day after `pageDay` that has one of the rows. If there is none, the last day before it that has one. */
 function nearestDay(rows: readonly ViewableUnseenRow[], pageDay: string): string {
   const days = rows.map(({ day }) => day).sort();
   return days.find((day) => day > pageDay) ?? days.findLast((day) => day < pageDay) ?? pageDay;
@@ -135,7 +135,7 @@ const hintFor = (rows: readonly ViewableUnseenRow[], day: string, mode: NewRowsH
   mode,
 });
 
-/** Leads to new rows that the page does not show. Rows on other days come before those of the other view mode. */
+/** The hint that leads to new rows elsewhere. Rows on other days take precedence over rows of the other view mode. */
 export function newRowsHint(rows: readonly ViewableUnseenRow[], page: HintedPage): NewRowsHint | null {
   const { day, mode } = page;
   const shown = rows.filter((row) => showsUnderFilter(row, page));

@@ -69,14 +69,14 @@ export function openExactAlarmSettings(): void {
   try {
     device().alarms?.openExactAlarmSettings();
   } catch {
-    // The system has no such settings page.
+    // The system has no settings page for exact alarms.
   }
 }
 
 async function offerExactAlarms(): Promise<boolean> {
   if ((await getExactAlarmAccess()) !== EXACT_ALARMS_DENIED) return false;
   if ((await getNotificationPermission()) !== NOTIFICATIONS_GRANTED) return false;
-  // The device decides how often the user may be offered this.
+  // The device decides how often the user may be offered exact alarms.
   if (!(await answerOf(() => device().alarms?.takeExactAlarmAsk(), [true]))) return false;
   toast.show({
     id: 'exact-alarms',

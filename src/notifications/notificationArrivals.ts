@@ -21,7 +21,7 @@ function readPush(json: string): PushPayload | null {
       data: data ?? {},
     };
   } catch {
-    // The caller logs the failure.
+    // The caller logs that the push message could not be read.
     return null;
   }
 }

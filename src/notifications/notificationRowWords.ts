@@ -15,7 +15,7 @@ interface ListMark {
   color: string | null | undefined;
 }
 
-/** Looks up on this phone what a row's text mentions. A function that is missing counts as an unknown answer. */
+/** Looks up on this phone what a row's text mentions. Where a function is missing, its answer counts as unknown. */
 export interface WordsContext {
   t: TFunction;
   todayDate: string;

@@ -7,7 +7,7 @@ export const FEED_ENTRIES_PER_REQUEST_MAX = 50;
 
 interface PageRequest {
   limit?: number;
-  /** Asks only for notifications older than this time, or as old but with a smaller id than `beforeId`. */
+  /** Asks for notifications older than this time, or of exactly this time with an id smaller than `beforeId`. */
   before?: string | null;
   beforeId?: string | null;
 }

@@ -3,7 +3,7 @@ import { parseUtcMillis } from '../db/values';
 import { addDays, daysBetween, fromMarkingFormat, toMarkingFormat } from '../lib/dates';
 
 // Reminder times: how long ago they fell due, and how they move when a task gets another day. Instants are epoch
-// milliseconds, or NaN for none, with which every comparison is false.
+// milliseconds. NaN stands for a missing time: every comparison with it is false.
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
@@ -71,8 +71,8 @@ export function onTaskDay(date: Date, taskDay: Day, now = new Date()): Date {
 }
 
 /**
- * Moves a draft's reminder to the draft's day, at the same time of day. If that moment has passed, the reminder rings
- * the next time that the clock shows this time. Returns the same object when the reminder is on that day already.
+ * Moves a draft's reminder to the draft's day, at the same time of day. If that moment has passed, the reminder is set
+ * for this time today, or else tomorrow. Returns the same object when the reminder is already on the draft's day.
  */
 export function onDraftDay(date: Date, day: Day, now = new Date()): Date {
   return toMarkingFormat(date) === day ? date : pickedReminderDate(date, day, now);

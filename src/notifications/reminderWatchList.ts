@@ -2,8 +2,8 @@ import { parseUtcMillis } from '../db/values';
 import type { FeedEntry } from './records';
 import { reminderDueMs } from './reminderDates';
 
-// The system rings a reminder without telling the app. So the app notes when each one is expected to ring: an entry whose
-// moment has passed, and whose alarm the device no longer holds, has rung.
+// The system rings a reminder without telling the app. So the app notes when each reminder is expected to ring: an
+// entry whose moment has passed, and whose alarm the device no longer holds, has rung.
 
 const MINUTE_MS = 60_000;
 const TITLE_LENGTH = 300;

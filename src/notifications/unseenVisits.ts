@@ -65,8 +65,8 @@ export function rowFullyShown({ index, offset, viewport, bottomInset, headerOffs
   return top >= offset + headerOffset - EDGE_SLACK && top + rowHeight <= offset + viewport - bottomInset + EDGE_SLACK;
 }
 
-// From here on: starts and ends the visits of `visitModel`, as the store, the app's lifecycle and the home screen's
-// focus change.
+// The rest of this file starts and ends the visits of `visitModel`. It does so when the store, the app's lifecycle or
+// the home screen's focus changes.
 
 /** 1 while new rows on screen are being counted: the home screen has the focus and the app is not in the background. */
 export const unseenCountingSV = makeMutable(1);

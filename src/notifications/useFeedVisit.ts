@@ -6,7 +6,7 @@ import { markNotificationsRead, refetchNotifications } from './notificationFeed'
 import { setNotificationsScreenFocused } from './notificationToasts';
 
 const ignore = () => {
-  // The feed and the shares record the failure in their status.
+  // Failed requests need no handling here: the store records them in the status of the feed and of the shares.
 };
 
 /** Refreshes the feed when its screen opens, and marks what it showed as read whenever the user leaves it. */

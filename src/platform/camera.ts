@@ -125,11 +125,11 @@ export interface Camera {
   /** `quality` runs from 0 to 1. */
   createPhotoOutput(options: { resolution: PixelSize; quality: number }): PhotoOutput;
   /**
-   * Records MP4 videos, at `bitRate` bits a second. Missing on devices that cannot record this format, as others do not
-   * play on every phone.
+   * Records MP4 videos, at `bitRate` bits a second. Missing on devices that can only record other formats, since not
+   * every phone plays those.
    */
   createFilmOutput?(options: { resolution: PixelSize; bitRate: number; audio: boolean }): FilmOutput;
-  /** Reports the QR codes in sight, in batches. The same code is reported again and again while it stays there. */
+  /** Reports the QR codes in view, in batches. A code is reported again and again while it stays in view. */
   createCodeOutput(options: { onCodes(codes: ScannedCode[]): void; onError(error: unknown): void }): CodeOutput;
   createFocusGesture(): CameraGesture;
   createZoomGesture(): ZoomGesture;

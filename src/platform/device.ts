@@ -68,7 +68,7 @@ export interface Device {
   composerField?: TolvoComposerField;
   listSurfaces?: ListSurfaces;
   noteEditor?: NoteEditorView;
-  /** Loads the note editor on devices where it is not part of the start. `noteEditor` is set once this resolves. */
+  /** Loads the note editor, on devices where the app starts without it. `noteEditor` is set once this resolves. */
   loadNoteEditor?(): Promise<unknown>;
   /**
    * Restarts the app in its newest version, on the same screen. Only for an app that a server delivers; does nothing

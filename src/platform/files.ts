@@ -3,7 +3,7 @@ export const NO_ROOM = 'NO_ROOM';
 
 /** The app's own files. Paths are plain absolute paths, never "file://" addresses. */
 export interface AppFiles {
-  /** The root folder of all app files. Callers ask for it at every use and never store it. */
+  /** The root folder of all app files. An app update may move it, so callers ask at every use and never store it. */
   fsAttachmentsRoot(): string;
   /** The path of the shared app group folder, or empty text if the device has none. */
   getAppGroupPath(): string;

@@ -10,7 +10,7 @@ export interface SurfaceTouch {
   /** The finger's position, in points from the view's top left corner. */
   x: number;
   y: number;
-  /** The same position, in points from the window's top left corner. */
+  /** The finger's position, in points from the window's top left corner. */
   windowX: number;
   windowY: number;
   /** The view's width. */
@@ -19,7 +19,7 @@ export interface SurfaceTouch {
   time: number;
 }
 
-/** A view with a native identifier under the finger; its box is in window coordinates. */
+/** A view under the finger that has a native identifier. Its box is in window coordinates. */
 export interface TouchedPart {
   id: string;
   x: number;

@@ -26,7 +26,7 @@ export interface NativeYearViewProps {
   /** Twelve names, January first: `monthNames` are drawn, `monthLabels` are for screen readers. */
   monthNames: readonly string[];
   monthLabels: readonly string[];
-  /** The month that the tab key reaches, if it is one of this year; the arrow keys lead on from it. */
+  /** The month (0 to 11) that the tab key focuses. The arrow keys lead on from it. Null if it is in another year. */
   tabStop: number | null;
   style: { width: number; height: number };
   onMonthPress(press: MonthPress): void;

@@ -26,7 +26,7 @@ export interface NativeSelection {
   /** The distance from the view's top to the caret, in points. */
   caretY: number;
   caretHeight: number;
-  /** Whether something else than the user moved the caret, such as another device's edit. */
+  /** Whether the caret was moved by something other than the user, such as another device's edit. */
   isElsewhere?: boolean;
 }
 
@@ -55,7 +55,7 @@ export interface PastedAttachment {
 export interface NoteEditorEvents {
   /**
    * Reports the whole document after each change by the user or a command, but not after another device's change.
-   * `caret` counts the letters, line ends and files before the caret. It tells which of two equal letters is new.
+   * `caret` counts the letters, line ends and files before the caret. It tells which of two equal letters was typed.
    */
   onEditIntent(event: { blocksJson: string; caret?: number }): void;
   onSelectionChange(event: NativeSelection): void;

@@ -81,7 +81,7 @@ export interface Network {
 export interface BackButton {
   /** The newest handler is asked first; true means that it dealt with the press. */
   onPress(handler: () => boolean): Subscription;
-  /** Tells the device that an overlay opened or closed. While it is open, the app handles one more press of "back". */
+  /** Tells the device that an overlay opened or closed. An open one takes one more press of "back", which closes it. */
   overlayChanged(open: boolean): void;
   /**
    * Connects the navigation: `depth` counts the screens that can be left, `back` leaves the top one when no handler has
