@@ -183,14 +183,14 @@ test('an invitation tells no more than the beginning of a name', async () => {
 test.each(['clientTimestamp', 'fieldTimes', 'completedDate', 'updatedDate'])(
   'a time in %s has a length',
   async (place) => {
-    const endless = `2026-12-22 10:00 (${'a'.repeat(1000)}) z`;
+    const endless = `2026-12-22 10:00 (${'x'.repeat(1000)}) z`;
     const phone = await signIn('anna');
     const task = newTask(place.endsWith('Date') ? { [place]: endless } : {});
     const list = changeOf('list', randomUUID(), 'insert', { list: 'Home' });
     const timed = place === 'fieldTimes' ? { fieldTimes: { list: endless } } : { clientTimestamp: endless };
     await phone.push(place.endsWith('Date') ? task : { ...list, ...timed });
     await service.close();
-    expect(readFileSync(join(dataDir, 'service.jsonl'), 'utf8')).not.toContain('aaaa');
+    expect(readFileSync(join(dataDir, 'service.jsonl'), 'utf8')).not.toContain('xxxx');
     await start();
   },
 );
