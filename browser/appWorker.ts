@@ -11,7 +11,7 @@ const newController = () =>
     setTimeout(resolve, TAKE_OVER_PATIENCE_MS, false);
   });
 
-/** In Safari 17 service workers cannot read the app's stored files. Ours asks the page, whose own worker can. */
+/** Reads the app's stored files for the service worker, which cannot read them itself in Safari 17. */
 function answerForFiles(): void {
   let reader: Worker | undefined;
   navigator.serviceWorker.addEventListener('message', ({ data, ports }) => {

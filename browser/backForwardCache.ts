@@ -1,6 +1,6 @@
 /**
  * Reloads a page that the browser brings back from the back/forward cache, since its data is out of date by then. Call
- * this in the page's first script: its listeners must run first, to keep the event from all others.
+ * this in the page's first script, so that its listeners run before any that would use the old data.
  */
 export function restartWhenBroughtBack(): void {
   let isCached = false;

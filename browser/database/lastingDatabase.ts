@@ -166,7 +166,8 @@ export class LastingDatabase {
       opening.result.createObjectStore(OWNER).createIndex(SEAT, SEAT, { unique: true });
     };
     const connection = await answer(opening);
-    // Reconnecting at once shows whether the data still exists. If that fails, the next read or write tries again.
+    // Reconnects at once, since `open` reloads the page if the site's data was cleared. If reconnecting fails, the next
+    // read or write tries again.
     connection.onclose = () => {
       this.read(OWNER, (owner) => answer(owner.count())).catch((error) =>
         console.warn(`${this.name} stays closed`, error),

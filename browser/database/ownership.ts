@@ -45,8 +45,8 @@ export function onTakeOverRequest(letGo: () => Promise<void>): void {
   requestChannel().addEventListener(
     'message',
     () => {
-      // Keeps the lock until this page has gone: on a slow disk, Chromium can lose the last change of a page that opens
-      // the database too early. After the reload, this page finds the lock taken and tells the user.
+      // Keeps the lock until this page has gone. While two pages have the database open, Chromium can lose the newer
+      // page's last change on a slow disk. After the reload, this page finds the lock taken and tells the user.
       void letGo().then(() => location.reload());
     },
     { once: true },

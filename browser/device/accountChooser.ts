@@ -58,7 +58,7 @@ function askWho(back: BackButton): Promise<Identity | null> {
   });
 }
 
-/** Stands in for the provider's account chooser, which a page cannot open here. The local service trusts its answer. */
+/** A dialog in place of the sign-in provider's account chooser. The local service trusts any address entered in it. */
 export function createAccountChooser(back: BackButton): GoogleSignIn {
   return {
     configure: () => {},

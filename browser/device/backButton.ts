@@ -21,7 +21,7 @@ function leaveUnseen(back: () => void): void {
  * Returns a function to call whenever the depth may have changed.
  */
 function bindBack(depth: () => number, back: () => void): () => void {
-  // History entries without a number come from a `#fragment` in the address. They belong to the level they began on.
+  // History entries without a number come from a `#fragment` in the address. They count as the current level.
   const entryLevel = () => history.state?.d ?? level;
   let level = 0;
   if (history.state?.d === undefined) history.replaceState({ d: 0 }, '');
@@ -95,7 +95,7 @@ function bindBack(depth: () => number, back: () => void): () => void {
   return sync;
 }
 
-/** The browser's own "back", which asks the app first, as on a phone. */
+/** Makes the browser's "back" work like a phone's back button: it closes the app's top layer or screen. */
 export function createBackButton(): BackButton {
   const handlers = new Set<{ press(): boolean }>();
   let overlays = 0;

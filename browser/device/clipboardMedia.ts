@@ -33,7 +33,7 @@ export function holdsMedia(clipboard: DataTransfer | null): clipboard is DataTra
 }
 
 /**
- * Treats dropped files as pasted: in the open note, where they were dropped, otherwise in the field being written in.
+ * Treats dropped files as pasted. They go to the drop position in an open note, or else into the text field in use.
  * Anything else can only be dropped on text fields: elsewhere, the browser would open it in place of the app.
  */
 export function takeDrops(): void {

@@ -5,7 +5,7 @@ import { eachMinute } from './minuteClock';
 
 const NOTE_EDITOR_CONTRACT = 2;
 
-/** Sent by test flows, since the service has no way to wake a page. */
+/** Makes the app pull changes at once. Only tests can send this event, since the service has no way to wake a page. */
 const REMOTE_SYNC_EVENT = 'tolvo-remote-sync';
 
 export function createEvents(): NativeTolvoEventEmitter {

@@ -36,8 +36,8 @@ export interface KeyboardHost {
 const easeOut = (part: number) => 1 - (1 - part) ** 3;
 
 /**
- * Reports a keyboard to the app for each focused text field, even where none is visible: the app begins and ends all
- * writing with it. Browsers report a soft keyboard's height late and only once, so its motion is simulated.
+ * Reports a keyboard's motion for each focused text field, even where no keyboard is visible: the app waits for this
+ * motion. It is simulated, since browsers report a soft keyboard's height late and only once.
  */
 export class KeyboardReports {
   private readonly followers = new Set<KeyboardMotionHandlers>();

@@ -84,7 +84,7 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
   listen('pointercancel', ({ pointerId }) => {
     if (fingers.has(pointerId)) cancel();
   });
-  // Preventing this event keeps the finger from scrolling, but only until the browser has begun to scroll.
+  // Keeps a held touch from scrolling. Once the browser has begun to scroll, this event can no longer be prevented.
   listen('touchmove', (event) => {
     if (isHeld && event.cancelable) event.preventDefault();
   });

@@ -16,8 +16,8 @@ function sizeOf(body: RequestInit['body']): number {
 }
 
 /**
- * Adds a timeout to requests and to each part of an answer, as phones have one. Failures get the same name as on
- * phones, since each browser words them differently.
+ * Makes `fetch` fail as it does in a native app: requests and each part of an answer have a timeout, and all network
+ * failures have the same message, which would otherwise depend on the browser.
  */
 export function requestAsPhonesDo(): void {
   const request = globalThis.fetch;

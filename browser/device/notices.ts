@@ -43,7 +43,7 @@ async function showInSystem({ id, title, body, link }: Notice): Promise<boolean>
   return !!worker;
 }
 
-/** The system notifications now shown. Empty where the browser cannot list them: only the user can close those. */
+/** The system notifications now shown. Empty in browsers that cannot list them, so the app cannot close any there. */
 async function shownInSystem(): Promise<Notification[]> {
   try {
     return (await (await activeWorker())?.getNotifications()) ?? [];

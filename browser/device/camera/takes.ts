@@ -1,7 +1,7 @@
 import { FILES_ROOT, fileCalls, storeFile } from '../files';
 import { onceDone } from '../onceDone';
 
-/** The folder of new photos and films until the app moves them. It is emptied before the first one after a start. */
+/** New photos and films lie in this folder until the app moves them. Leftovers of the app's last run are deleted. */
 const TAKES = `${FILES_ROOT}/Library/Caches/camera`;
 const emptyFolder = onceDone(async () => {
   await fileCalls.fsDeleteFile(TAKES);

@@ -12,7 +12,7 @@ export function linesOfText(text: string, inCheckList: boolean): Slice {
   return new Slice(Fragment.from(lines.map((line) => type.create(null, line ? schema.text(line) : null))), 1, 1);
 }
 
-/** Pasted attachments may come from another note, and get the ids that they have in this one. */
+/** Gives new ids to pasted attachments that come from another note, since this note gets copies of them. */
 export const withOwnIds = (pasted: Fragment, idOf: NoteEditorProps['onPasteAttachment']): Fragment =>
   Fragment.from(
     pasted.content.map((node) => {

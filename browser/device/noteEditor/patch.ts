@@ -68,7 +68,7 @@ export function patch(apply: (step: Step) => void, was: Node, now: Node, caret: 
     [oldEnd, wantedEnd] = [from, to];
     if (from < 0 || old[from].eq(wanted[to])) continue;
     const [place, becomes] = [places[from], old[from].type !== wanted[to].type];
-    // Code has no marks: they are removed before a line becomes code, and added after a line has been code.
+    // Code has no marks. So text loses its marks before it becomes code, and code becomes text before it gets marks.
     const isFirst = becomes && !wanted[to].type.spec.code;
     if (isFirst) apply(typeStep(place, places[from + 1], wanted[to]));
     if (old[from].isTextblock) {
