@@ -62,8 +62,8 @@ const REWRITES: Rewrites[] = [
     },
   },
 
-  // Cancels a drag that still waits for another gesture when its finger lifts or begins to scroll. The package would
-  // start the drag at that point, or leave it waiting for ever, and so block all gestures that wait for the drag.
+  // A drag may still be waiting for another gesture when its finger lifts or begins to scroll. The package would start
+  // it then, or leave it waiting for ever and so block the gestures that wait for it. Here it is cancelled instead.
   {
     [`${GESTURES}/handlers/GestureHandler.js`]: {
       'onPointerUp(event) {': '$&\n    GestureHandlerOrchestrator.instance.endWaiting(event.pointerId);',
@@ -368,7 +368,7 @@ export const rewritePackages: Plugin = {
   },
 };
 
-/** Fails the build if a package no longer has, or uses, a file that is rewritten here. */
+/** Fails the build if it lacks a file that is rewritten here: the package may have renamed or dropped the file. */
 export const missRewrites: Plugin = {
   name: 'tolvo-miss-rewrites',
   apply: (_config, { command, isSsrBuild }) => command === 'build' && !isSsrBuild,

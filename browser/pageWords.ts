@@ -1,6 +1,7 @@
 import type { Language } from '../src/i18n/languages';
 
-// The page's own texts: shown before the app and its translations have loaded, when they fail to, or about the browser.
+// Texts that the page needs before the app and its translations have loaded, or when loading fails. Others are about
+// the browser itself: its storage and settings.
 export const PAGE_WORDS = {
   en: {
     elsewhereTitle: 'Tolvo is open elsewhere',

@@ -32,7 +32,8 @@ async function openStore(): Promise<PageStore> {
   const opening = PageStore.open(showStorageNotice);
   onTakeOverRequest(async () => {
     const store = await opening;
-    // Makes the app save what is being written, as it does at closing, while a failed write can still be retried.
+    // Makes the app save unfinished text as if the page were closing. When it really closes, it is too late to retry a
+    // failed write.
     dispatchEvent(new Event('pagehide'));
     await store.settled();
   });

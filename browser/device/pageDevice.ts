@@ -82,7 +82,7 @@ const alarms: NativeTolvoAlarms = {
 
 let NoteEditor: NoteEditorView | undefined;
 
-/** Implements the app's device with the parts of a browser. Call it once, before the app starts. */
+/** Implements the app's `Device` interface with browser APIs. Call it once, before the app starts. */
 export function createPageDevice(sqlite: SqliteBinding, launchScreen: LaunchScreen): Device {
   const back = createBackButton();
   const alerts = createAlerts(back);

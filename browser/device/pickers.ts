@@ -3,11 +3,11 @@ import { asOpenWork } from '../openWork';
 import { FILES_ROOT, fileCalls, storeFile } from './files';
 import { onceDone } from './onceDone';
 
-/** How long after the user's choice the app may not restart. By then it has asked for copies of the files. */
+/** The app may not restart for this long after the user has chosen files. In this time it begins to copy them. */
 const TAKEN_UP_MS = 1000;
 /**
- * How long after a copy the app may not restart. By then it has stored its own file and the draft that the file belongs
- * to, even on a slow phone.
+ * The app may not restart for this long after copying a chosen file. In this time, even on a slow phone, it moves the
+ * copy to its own files and stores the draft that the file was added to.
  */
 const STORED_MS = 5000;
 

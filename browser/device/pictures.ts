@@ -81,7 +81,7 @@ async function take(number: number, asked: Promise<{ width: number; height: numb
     release: () => {
       heldCount--;
       void ask({ do: 'release', from: number }).catch(() => {
-        // The worker has gone, and the picture with it.
+        // Nothing to release: the worker has ended, and its memory is free.
       });
     },
   };

@@ -64,7 +64,7 @@ function Column({ column, lens, rowHeight, visibleRows, onRowPassed, onPick }: C
     scroll.show(index);
   });
 
-  // A row's animation runs from one row before the middle (0 %) to one row after it (100 %).
+  // A row's scroll-driven animation begins one row before the middle of the column and ends one row after it.
   const reach = 100 / (visibleRows + 1);
   const rowRange = `cover ${50 - reach}% cover ${50 + reach}%`;
   const blank = { height: padCountFor(visibleRows) * rowHeight };

@@ -6,7 +6,7 @@ import { isTabbing, textFieldIn } from './typingField';
 
 /** After this time, a layer that has opened is usually rendered. */
 const LAYER_DRAWN_MS = 100;
-/** After this time, elements that take the focus by themselves have done so, and deleted parts are hidden. */
+/** After this time, elements that take the focus by themselves have done so, and deleted rows have `aria-hidden`. */
 const SETTLED_MS = 200;
 
 const isReachable = (element: HTMLElement) => isSeen(element) && !isHidden(element);
@@ -19,8 +19,8 @@ interface Place {
   /** The control and its ancestors, from the inside out. */
   around: HTMLElement[];
   /**
-   * Where the focus may go, in this order: the control, the place from which a toast's control was reached, and the
-   * other controls of the same role, nearest first.
+   * Where the focus may go, in this order: the control; for a toast's control, the element that had the focus before;
+   * the other controls of the same role, nearest first.
    */
   next: HTMLElement[];
 }
@@ -37,7 +37,7 @@ function placeOf(control: HTMLElement): Place {
   return { control, around, next: [control, ...originOf(control), ...others] };
 }
 
-/** Finds the control that gets the focus when another one is gone: one in the smallest ancestor that has any. */
+/** Finds the control that gets the focus when the focused one has gone. Searches its nearest ancestors first. */
 function heirOf({ around, next }: Place): HTMLElement | undefined {
   for (const part of around) {
     const controls = [...part.querySelectorAll<HTMLElement>(CONTROL)].filter(
@@ -69,7 +69,7 @@ function enter(layer: HTMLElement): void {
 }
 
 /**
- * Focuses the front layer once it is visible. If a text field has the focus, it keeps it, as it may hold the keyboard
+ * Focuses the front layer once it is visible. But a focused text field keeps the focus, since it may hold the keyboard
  * open for the layer.
  */
 function enterFront(kind: string): void {
@@ -124,8 +124,8 @@ export function createFocusReturn(): (kind: string) => void {
 
   let rescue: ReturnType<typeof setTimeout> | undefined;
   /**
-   * After a moment, puts the focus on or near a place if nothing else has taken it. Until then further calls are
-   * ignored, except for the place that a closed layer had covered (`isUncovered`).
+   * After a moment, puts the focus on or near a place, unless something else has taken it. Further calls until then
+   * are ignored. Only one with `isUncovered` replaces the first: its place was covered by a layer that has just closed.
    */
   const stayNear = (place: Place, isUncovered = false) => {
     if (rescue !== undefined && !isUncovered) return;

@@ -15,7 +15,7 @@ function inSight(field: HTMLElement): boolean {
   return layers.find((layer) => !layer.closest(HIDDEN)?.querySelector(FIELD)) === field;
 }
 
-/** The text field of the pane that is open in the sheet below the composer, or slides in there. */
+/** The text field of the pane that is open, or is just sliding in, in the sheet below the composer. */
 const paneField = () =>
   [...document.querySelectorAll('input')].find((field) => textFieldIn(field) && !field.closest(PASSED_OVER));
 

@@ -19,8 +19,8 @@ function reachOf(slop: Slop) {
 type Press = PressableProps['onPress'];
 
 /**
- * Phones tell where a finger came down, and then where it lifted. In a page, a quick press begins only when the finger
- * lifts, and ends with a click at the place where it came down. So both places are corrected here.
+ * Corrects the place in a press event. As on phones, `onPressIn` must get the place where the finger came down, and
+ * `onPress` the one where it lifted. For a quick press in a page, it would be the other way round.
  */
 const placed =
   (when: 'down' | 'up', onPress: Press): Press =>

@@ -1,5 +1,5 @@
-// The module that packages get when they import "react-native". Some look up native modules while they load; in a page
-// they get these stubs.
+// The module that packages get when they import "react-native": react-native-web with some parts replaced, and with
+// stubs for the native modules that some packages look up while they load.
 // @ts-expect-error The package ships no types of its own; the app is checked against React Native's.
 import { TextInput } from 'react-native-web';
 

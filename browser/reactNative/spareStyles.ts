@@ -1,8 +1,8 @@
 import { whenStill } from '../../src/lib/idle';
 
-/** The work begins after the first screen is drawn, and after the browser has cached the app's compiled code. */
+/** Compiling styles begins this late: the first screen is drawn by then, and the browser has cached the app's code. */
 const BEGIN_AFTER_MS = 4000;
-/** The work pauses after this long, so that a touch never waits longer than a frame. */
+/** Compiling styles pauses after this long, so that a touch never waits longer than a frame. */
 const TURN_MS = 8;
 
 /**

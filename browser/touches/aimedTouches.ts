@@ -8,8 +8,8 @@ import { type Aim, isUnsettled, newestLayer, restingAt } from './restingPlaces';
  */
 const SECOND_TAP_MS = 300;
 /**
- * A touch on something that still moves is ignored this soon after another tap. The limit lies below 300 ms, so that a
- * tap after such a pause always counts, however inexactly the pause is timed.
+ * A touch on something that still moves is ignored if it comes this soon after another tap. This is a little less than
+ * 300 ms, so that a pause of about 300 ms is always long enough.
  */
 const BY_HEART_MS = 250;
 const FINGERTIP = 24;
@@ -86,7 +86,7 @@ export function aimTaps(): void {
   let first = { control: document.body as Element, clientX: 0, clientY: 0, time: never, liftedAt: never };
   /** Touches whose click is still to come: on a busy phone the next finger may be down before the last tap's click. */
   let touches: Touch[] = [];
-  /** Taps whose target has yet to arrive. */
+  /** Taps that are held back until the element that they are meant for can be pressed. */
   const waiting = new Set<Tap>();
   let isOwnEvent = false;
 

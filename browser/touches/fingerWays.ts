@@ -1,6 +1,6 @@
 /** Within this many pixels from a finger's start, every gesture has begun or failed. */
 const FIRST_WAY = 24;
-/** Pixels between synthetic steps: so few that a slanted swipe does not pass the limits of two gestures at once. */
+/** Pixels between two inserted pointer moves: so few that a slanted swipe never passes two gestures' limits at once. */
 const STEP = 2;
 /** A finger's speed is measured over this last part of its movement. */
 const SPEED_MS = 50;
@@ -36,7 +36,7 @@ export function speedAt(time: number, places: readonly Place[]): { x: number; y:
   return { x: (last.x - first.x) / seconds, y: (last.y - first.y) / seconds };
 }
 
-/** The steps to insert between two reports of a finger, as long as they are within `FIRST_WAY` from its start. */
+/** The places to insert between two that the browser has reported for a finger, up to `FIRST_WAY` from its start. */
 export function* stepsOf(start: Place, from: Place, to: Place): Generator<Place> {
   const steps = Math.hypot(to.x - from.x, to.y - from.y) / STEP;
   for (let step = 1; step < steps; step++) {

@@ -38,7 +38,7 @@ export const newestLayer = () => frontLayer(SHEET) ?? frontLayer(SCREEN);
 
 export interface Aim {
   element: Element;
-  /** The point in the window where that element has to be touched now. */
+  /** The point in the window at which `element` can be touched now, even if it is still moving. */
   x: number;
   y: number;
 }
