@@ -1,4 +1,4 @@
-// Benchmarks print their figures and fail when a limit is missed.
+// Runs the benchmarks, which print their figures and fail when one is worse than its limit.
 import './packages.mjs';
 import { spawnSync } from 'node:child_process';
 import { fileURLToPath } from 'node:url';

@@ -1,4 +1,5 @@
-// Checks that a folder of src or browser only imports from those above it in docs/architecture.md. Types are exempt.
+// Checks that the folders of src and browser import only from those listed above them in docs/architecture.md. Type
+// imports are exempt.
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 

@@ -20,10 +20,10 @@ for (const name of ['vite.config.ts', 'packageRewrites.ts']) {
 }
 
 const isTest = (path) => /^tests\/|\.test\.tsx?$|\/test[A-Z]\w+\.ts$/.test(relative(root, path));
-/** Whether the build replaces a package's own file with this one. Other packages then use its exports. */
+/** Files that the build puts in place of a package's own are not checked: other packages use their exports. */
 const isPackage = (path) => build.includes(`('${relative(root, path)}')`);
 
-/** The names in the braces of an import; none if a module is imported as a whole. */
+/** The names in the braces of an import. Returns no set for an import without braces, which may use any export. */
 function namesIn(clause) {
   const named = clause?.match(/\{([^}]*)\}/);
   return named && new Set([...named[1].matchAll(/(\w+)(?:\s+as\s+\w+)?\s*(?:,|$)/g)].map(([, name]) => name));

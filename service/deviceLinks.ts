@@ -48,7 +48,7 @@ export class DeviceLinks {
     this.#waiting(linkCode).state = deny ? 'denied' : { approvedBy: id };
   }
 
-  /** Returns the account that approved the link, or null while nobody has answered. Works only once. */
+  /** Returns the account that approved the link, or null while nobody has answered. Each approval works once. */
   claim(linkCode: string, secret: string): string | null {
     const link = this.#known(linkCode);
     if (link.secret !== secret) throw notFound('Link');

@@ -7,7 +7,7 @@ import { notFound } from './refusal';
 import type { Services } from './services';
 import { expired } from './uploads';
 
-/** A type with characters that no header can carry is sent as an unknown one. */
+/** A media type with characters that a header cannot carry is replaced by the one for unknown data. */
 const headerTypeOf = (mimeType: string) => (/^[ -~]+$/.test(mimeType) ? mimeType : 'application/octet-stream');
 
 /** Uploads and downloads by presigned URL. As with a storage provider, the URL is enough, without a sign-in. */

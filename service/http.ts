@@ -39,8 +39,8 @@ export async function bodyOf(c: Call): Promise<Fields> {
 }
 
 /**
- * The service's address as the device reaches it. If a proxy receives HTTPS and passes it on as HTTP, only a header
- * from the proxy tells. The address must then be HTTPS too, since a page loaded over HTTPS may not call any other.
+ * The service's address as the device reaches it. A proxy may receive HTTPS requests and pass them on over HTTP, which
+ * only its header shows. The address must then be HTTPS, since a page loaded over HTTPS may not call an HTTP address.
  */
 export function originOf(c: Call): string {
   const { origin, host } = new URL(c.req.url);

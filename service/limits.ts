@@ -9,7 +9,7 @@ export const limits = {
   accountText: 256 * 1024 * 1024,
   /** Characters in the records that one call changes. Even a small change writes its record as a whole. */
   callText: 32 * 1024 * 1024,
-  /** Milliseconds of CPU time that a request may spend on merging note documents. One document never gets more. */
+  /** Milliseconds of CPU time for merging note documents: the limit for a request, and also for each document. */
   documentsTime: 3000,
   /** Characters in the records of one answer. A longer record is sent alone. */
   answerText: 4 * 1024 * 1024,

@@ -35,7 +35,7 @@ export class LiveChannel {
   /** Recent `share_changed` messages. Devices that connect a little later get them too, as no pull brings this news. */
   #shareNews: Array<{ at: number; receivers: Receivers }> = [];
   readonly #pings = setInterval(() => this.#ping(), PING_MS);
-  /** Whether others have made changes that a device has not pulled yet. `openServices` sets it. */
+  /** Tells whether others have made changes that a device has not pulled yet. `openServices` sets this function. */
   isBehind: (session: Session, clientId: string) => boolean = () => false;
 
   constructor(

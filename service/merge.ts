@@ -74,7 +74,7 @@ export function isNewer(stamp: unknown, stored: unknown): boolean {
   return now !== null && now >= before;
 }
 
-/** A record without its day or its time of creation would be refused by every device. */
+/** No change can clear these fields, since every device would refuse a record without them. */
 const NEEDED = new Set(['dateString', 'createdDate']);
 
 export interface Mergeable {
@@ -107,8 +107,8 @@ export function mergeChange(
 const FINISHES = new Set(['completed', 'archivedDate']);
 
 /**
- * Whether somebody has finished the row since the version that the device sends. The row's clock does not show that.
- * The device may have moved its open row to a later day, but a finished row stays on its day.
+ * Whether somebody has finished the row since the version that the device sends (finishing does not change
+ * `updatedDate`). The row then keeps its stored day, as the device may have moved its open version to a later one.
  */
 function isFinishedSince(groups: FieldGroup[], payload: ChangePayload, change: ChangePayload, clock: unknown): boolean {
   const isFinished = ({ field, stamp }: FieldGroup) =>

@@ -34,7 +34,7 @@ export class Rights {
 
   /**
    * The shares that give others access to a record. A note can be shared by itself, everything else only through its
-   * list. A deleted list gives no access, or what members still write there would become the owner's private rows.
+   * list. A deleted list gives no access: rows that members still add to it would become private rows of its owner.
    */
   sharesOf({ ownerId, entityType, entityId, payload }: SyncRecord): Share[] {
     if (entityType === 'settings' || entityType === 'schedule_option') return [];
@@ -86,9 +86,9 @@ export class Rights {
   }
 
   /**
-   * Whether the id of a new record is taken, perhaps by a record that the writer may not see. An id may be used again
-   * only by a device that brings its own rows to a second account. `broughtBy`, its client id, proves that, as no other
-   * device knows it. Rows in somebody else's list are excluded, or an editor could replace one.
+   * Whether the id of a new record is taken, perhaps by a record that the writer may not see. Only a device that brings
+   * its own rows to a second account may reuse their ids. `broughtBy`, its client id, proves that, as no other device
+   * knows it. In somebody else's list no id can be reused: an editor could overwrite a row of the list's owner.
    */
   isTaken({ ownerId, entityType, entityId, authorUserId, broughtBy }: SyncRecord): boolean {
     if (entityType === 'settings') return false;

@@ -21,7 +21,7 @@ export const BASE_PATH = '/api/v1';
 /** Largest request body from somebody who is not signed in. */
 const MAX_SIGN_IN_BODY_BYTES = 64 * 1024;
 const MAX_BODY_BYTES = 4 * 1024 * 1024;
-/** Largest push or import. An import can bring 4 MiB of text for each of four kinds, in three bytes a character. */
+/** Largest push or import. An import can bring 4 million characters for each of four record types, at 3 bytes each. */
 const MAX_SYNC_BODY_BYTES = 64 * 1024 * 1024;
 /** The API paths that an account may call before its email address is confirmed. */
 const BEFORE_VERIFICATION = /^\/(auth|account)(\/|$)/;
@@ -115,7 +115,7 @@ export function createRouter(services: Services, options: RouterOptions) {
   if (controls) api.use(controls.watch).route('/', controls.api);
   api.use('/auth/*', limitSignInBody);
   api.route('/', authRoutes(services, options));
-  // Counting a body holds it in memory, so it is done only for callers who are signed in.
+  // `signedIn` comes first: `limitBody` may hold a large body in memory, which strangers must not be able to cause.
   api.use(signedIn, limitBody);
   for (const group of [accountRoutes, syncRoutes, sharingRoutes, feedRoutes, attachmentRoutes])
     api.route('/', group(services));

@@ -45,7 +45,7 @@ export class Uploads {
 
   /**
    * Throws when `bytes` more would exceed the account's quota. Unconfirmed files count against it, but files of deleted
-   * items do not: they are kept only for an undo. Returns those of them that must be deleted to make room.
+   * items do not, as they are kept only for an undo. Returns the files of deleted items that must go to make room.
    */
   checkRoom(accountId: string, bytes: number): Held[] {
     const { storageQuotaBytes: quotaBytes } = this.accounts.get(accountId);

@@ -2,8 +2,9 @@ import type { IncomingHttpHeaders } from 'node:http';
 import { isIP } from 'node:net';
 import { hostname } from 'node:os';
 
-// Any web page open in a browser on this machine can send requests to the service (cross-site request forgery). Those
-// that open a socket or could change something have an Origin header. Other programs send none.
+// Any web page open in a browser on this machine can send requests to the service (cross-site request forgery). Foreign
+// pages are recognised by the Origin header, which browsers add to every request that opens a socket or could change
+// something. Other programs send no such header.
 
 function hostOf(address: string): URL | null {
   try {
