@@ -176,7 +176,7 @@ const styles = StyleSheet.create({
   },
   input: { ...userText(17), flex: 1, minWidth: 0, height: '100%', paddingLeft: 16, ...NO_OUTLINE },
   badge: { pointerEvents: 'none' },
-  /** Places the hidden check mark beside the eye button without narrowing the text field. */
+  /** For the hidden check mark: it stays beside the eye button, but takes no room from the text field. */
   away: { position: 'absolute', right: 46 },
   line: { minHeight: 18, marginTop: 4, paddingHorizontal: 4 },
   lineText: sans(13),

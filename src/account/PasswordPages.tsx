@@ -141,7 +141,8 @@ export function NewPasswordPage() {
       toast.error(t('password.toast.failedTitle'), { message });
     } else if (code === 'INVALID_CREDENTIALS') askAgain('incorrect');
     else if (code === 'CURRENT_PASSWORD_REQUIRED') {
-      // Lets the phone know that the account has a password. If this fails, the next page still asks for that password.
+      // The account has a password that this phone did not know of. Fetches the account to update the settings. Even if
+      // that fails, the next page asks for the current password.
       await dispatch(fetchAccount());
       if (isShown.current) askAgain('alreadySet');
     } else {

@@ -57,7 +57,8 @@ export async function pickAndPrepareAvatar(): Promise<PreparedAvatar | null> {
   try {
     return await prepareAvatarFromPath(path);
   } finally {
-    // Deletes the app's copy of the photo. If this fails, it is deleted when a file is picked after the next start.
+    // Deletes the app's copy of the photo. If this fails, the copy is deleted when the user first picks a file after
+    // the next start of the app.
     void device()
       .utils.fsDeleteFile(path)
       .catch(() => {});

@@ -73,7 +73,7 @@ function subscribe(listener: () => void): () => void {
 /** True from the user's confirmation until the phone is signed out, which large files can delay for minutes. */
 export const useIsSigningOut = () => useSyncExternalStore(subscribe, () => isLeaving);
 
-/** Signs out and wipes the phone, or tells the user that this failed. */
+/** Signs out, or tells the user that signing out failed. */
 async function signOut(dispatch: Dispatch): Promise<void> {
   setLeaving(true);
   const outcome = await dispatch(logoutUser()).finally(() => setLeaving(false));
@@ -102,7 +102,10 @@ export async function confirmSignOut(dispatch: Dispatch, email: string | null | 
   });
 }
 
-/** Asks before signing out only if that wipes the phone. A phone whose data never reached the account keeps it all. */
+/**
+ * Signs out. Asks the user first if signing out deletes the tasks and lists on this phone. Data that never reached the
+ * account is kept, so no question is needed then.
+ */
 export async function signOutOfUnverifiedAccount(dispatch: Dispatch, email: string | null | undefined): Promise<void> {
   if (accountReachedPhone(await readMeta())) await confirmSignOut(dispatch, email);
   else await dispatch(abandonSignIn());

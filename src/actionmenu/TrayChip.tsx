@@ -57,7 +57,7 @@ export interface TrayChipProps {
   reduceMotion: boolean;
   onToggle(id: string): void;
   onRemove(id: string): void;
-  /** Reports how wide the visible part of the cell is when the cell is open. */
+  /** Reports the width of the avatar, the name and the remove button together, which an open cell shows in full. */
   onFull(id: string, width: number): void;
 }
 

@@ -71,7 +71,7 @@ export function createRowActions(store: TolvoStore, committedRef: CommittedRef, 
     end();
   };
 
-  /** Works out the sort key only when the tile is pressed, as the rows may have changed until then. */
+  /** Works out the sort key only when the tile is pressed, as the rows may change before that. */
   const commitMove = (to: RowMove) =>
     act(({ id, dateString, kind }) => {
       const target = rowMovesOf(getState())[to];

@@ -56,7 +56,10 @@ const engagedSV = makeMutable(MODE_NONE);
 const fromContentSV = makeMutable(0);
 const catchOffsetSV = makeMutable(0);
 const originSV = makeMutable(0);
-/** How far the sheet was already lowered when the drag began. This is added to the distance that dismisses it. */
+/**
+ * How far the sheet was already lowered when the drag began. The distance that dismisses the sheet is measured from
+ * that lower place.
+ */
 const loweredSV = makeMutable(0);
 const zoneSV = makeMutable(0);
 const crossedSV = makeMutable(0);
@@ -209,7 +212,7 @@ function disengage(): number {
   return mode;
 }
 
-/** Notes where a touch begins; other gestures of the same touch ask about it later. */
+/** Call when a touch begins. Stores where, and that the touch has not yet grabbed the sheet or the keyboard. */
 export function recordTouchStart({ absoluteY }: Touch): void {
   'worklet';
   touchStartYSV.set(absoluteY);

@@ -37,8 +37,8 @@ import {
 } from './menuRoom';
 
 /**
- * The animated values that decide whether the calendar folds above the keyboard. Reactions pass this record to
- * `foldAboveKeyboard`, since they do not re-run for values that only a helper names.
+ * The animated values that decide whether the calendar folds above the keyboard. An animated reaction re-runs only for
+ * values that its own code mentions, so it has to pass this record to `foldAboveKeyboard`.
  */
 export const keyboardRoom = { lastKeyboardHeightSV, composerSessionHeightSV, pickCalendarBottomSV };
 

@@ -27,7 +27,10 @@ import {
 
 const EXIT_TIMING = { duration: PILLS_EXIT_MS, easing: Easing.out(Easing.cubic) };
 const LATCH_TIMING = { duration: FLAP_MS, easing: FLAP_EASING };
-/** The keyboard may be this many points higher than announced without interrupting the pills on their way up. */
+/**
+ * The pills may already be moving to the height that a keyboard has announced. If the keyboard gets at most this many
+ * points higher, that does not interrupt them.
+ */
 const GLIDE_SLACK = 0.5;
 
 interface Input {

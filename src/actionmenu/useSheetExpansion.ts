@@ -28,7 +28,7 @@ interface Expansion {
   onTilesHeight(height: number): void;
 }
 
-/** A view's measured height. Its position would go stale, since `onLayout` reports only changes of size. */
+/** A view's measured height. The position is not kept, as `onLayout` does not report a view that only moves. */
 function useHeight() {
   const [height, setHeight] = useState<number | null>(null);
   return [height, ({ nativeEvent: { layout } }: LayoutChangeEvent) => setHeight(layout.height)] as const;

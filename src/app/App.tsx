@@ -7,7 +7,10 @@ import { PortalHost } from '../ui/portal';
 import { AppToastProvider } from './AppToastProvider';
 import { HomeStackNavigator } from './HomeStackNavigator';
 
-/** The providers that all screens need. `FollowingPart` lets the screens render some changes a few frames late. */
+/**
+ * The providers that all screens need. After a touch on a row, `FollowingPart` renders the screens a few frames later,
+ * so that the row itself can respond first.
+ */
 export function App() {
   return (
     <SafeAreaProvider>
