@@ -24,7 +24,7 @@ interface LensCameraProps {
   device: CameraDevice;
   isActive: boolean;
   outputs: readonly CameraOutput[];
-  /** The zoom that the camera starts with, as the camera itself counts it. */
+  /** The raw zoom to start with: the camera's own factor, not the number that the app shows for it. */
   zoom: number;
   gestures: readonly CameraGesture[];
   /** Called with the running camera, and with null once it has stopped. */

@@ -6,7 +6,7 @@ import { PRESS_SCALE, usePressShrink } from '../ui/pressShrink';
 
 export interface PressScaleProps {
   onPress(): void;
-  /** Bounces back when released. */
+  /** Whether the control bounces back when released. Otherwise it returns quickly, with hardly any bounce. */
   confirm?: boolean;
   /** Style of the content, which shrinks during a press. The touch area keeps its size. */
   style?: StyleProp<ViewStyle>;

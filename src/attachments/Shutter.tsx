@@ -11,7 +11,7 @@ const SHUTTER_DISC = 60;
 const SHUTTER_SQUARE = 28;
 const SHUTTER_SQUARE_RADIUS = 7;
 const SQUARE_SCALE = SHUTTER_SQUARE / SHUTTER_DISC;
-/** The square's corner radius before scaling: the disc is scaled down as a whole. */
+/** The disc is scaled down to become the square. That shrinks this corner radius to `SHUTTER_SQUARE_RADIUS`. */
 const SQUARE_CORNER = SHUTTER_SQUARE_RADIUS / SQUARE_SCALE;
 const RING_RADIUS = (SHUTTER_SIZE - SHUTTER_RING) / 2;
 const RING_LENGTH = 2 * Math.PI * RING_RADIUS;

@@ -186,7 +186,7 @@ async function takeListing(taskId: string): Promise<void> {
   const listed = await listRemoteAttachments(taskId);
   for (const [sortOrder, attachment] of listed.entries()) {
     if (own !== memory) return;
-    // If its address was not found before, its task was out of reach, as in a deleted list that an undo has brought back.
+    // Forgets an earlier 404. The service also sends one while the task's list is deleted, which an undo can reverse.
     memory.goneUntil.delete(attachment.id);
     const { width = null, height = null, durationMs = null } = attachment;
     const rowId = await upsertRemoteAttachment({ ...attachment, taskId, sortOrder, width, height, durationMs });

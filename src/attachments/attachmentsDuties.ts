@@ -48,7 +48,7 @@ export const attachmentsDuties = dutiesOf(attachmentSlice, {
 
   deleteAttachment: {
     rights: { touches: (state, { id, taskId }) => [listOfTask(state, taskId ?? taskOfAttachment(state, id))] },
-    // Nothing is written yet: the attachment's row is deleted once the user can no longer undo this.
+    // Nothing is written while the user can undo the delete. After that, the attachment's row is marked as deleted.
     writes() {},
     sends: 'nothing',
   },

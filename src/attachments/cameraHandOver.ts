@@ -24,7 +24,7 @@ export interface CapturedItem extends Pick<CameraShot, 'takeId'> {
 }
 
 interface TaskTarget {
-  /** A draft may have become a task by the time the photos and videos are added. Its id stays the same. */
+  /** What `id` belonged to when the camera opened. A draft may have become a task since, which keeps the draft's id. */
   kind: 'task' | 'draft';
   id: string;
 }

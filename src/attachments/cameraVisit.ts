@@ -50,7 +50,8 @@ function discardWords(shots: readonly CameraShot[]) {
 
 /**
  * The photos and videos of one visit to the camera. The visit owns their files until they are added or discarded, and
- * deletes files that arrive after that. While no camera is running, `output` is null and the shutter does nothing.
+ * deletes files that arrive after that. `takePhoto` and `startTake` do nothing without an `output`, which is null while
+ * no camera is running.
  */
 export class CameraVisit {
   private current: VisitState = { shots: [], take: null, stopReason: null, isAdding: false };
@@ -319,7 +320,8 @@ export class CameraVisit {
       this.isAsking = false;
     };
     const { shots, isAdding } = this.current;
-    // While the video was being saved, the shots may have been added or the screen closed.
+    // While the video was being saved, the user may have pressed "Add" or the screen may have closed. Then there is no
+    // need to ask whether to discard the photos and videos.
     if (!this.isOpen || isAdding) return keep();
     if (!shots.length) {
       keep();

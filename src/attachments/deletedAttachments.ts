@@ -43,7 +43,7 @@ export function keepFilesOf(taskIds: readonly string[]): () => void {
   for (const id of taskIds) undoable.add(id);
   return () => {
     for (const id of taskIds) undoable.delete(id);
-    // The clean-up is slow, as it checks every file. So it waits until nothing moves, for example after an undo.
+    // The clean-up is slow, as it checks every file. So it waits until animations have ended, such as that of an undo.
     whenStill(() => void settleDeletedTasks(), { within: SETTLE_WITHIN_MS });
   };
 }

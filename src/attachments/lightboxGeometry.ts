@@ -7,7 +7,7 @@ export const DRAG_ACTIVATION = 10;
 /** A dragged picture shrinks until it has moved down by this share of the window's height. */
 const DRAG_SHRINK_TRAVEL = 0.5;
 const DRAG_MIN_SCALE = 0.75;
-/** A share of the window's height. A drag down by half of that closes the lightbox (see `dismissThreshold`). */
+/** A drag down by a sixth of the window's height closes the lightbox: `dismissThreshold` halves this value. */
 const DISMISS_TRAVEL = 1 / 3;
 /** A released picture's position is predicted this many seconds ahead to decide whether the lightbox closes. */
 export const DISMISS_PROJECTION_S = 0.2;

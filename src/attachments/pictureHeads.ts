@@ -25,8 +25,8 @@ const LEAST_BYTES = 30;
 /** Whether a JPEG marker is a "start of frame", which states the size: C0 to CF, except three with other meanings. */
 const isFrame = (marker: number) => marker >> 4 === 0xc && ![0xc4, 0xc8, 0xcc].includes(marker);
 /**
- * Whether a length follows the JPEG marker, so that the search for the frame can jump to the next marker. Phones write
- * no other markers before the frame.
+ * Whether a length follows the JPEG marker. The search for the frame needs it to jump to the next marker, and gives up
+ * at a marker without a length. Phones write no such marker before the frame.
  */
 const hasLength = (marker: number) => marker >= 0xc0 && !(marker >= 0xd0 && marker <= 0xd9);
 

@@ -13,8 +13,8 @@ import { deriveNoteAttachmentId } from './noteMediaMeta';
 import { isFromThisRun, noteOwnAttachment } from './ownRun';
 
 /**
- * The id of the task or draft that gets the photos and videos taken for draft `id`. If there is no such task or draft,
- * starts a new draft for them: drafts without text are not stored, so the old one was lost when the app ended.
+ * The id of the task or draft that gets the photos and videos taken for draft `id`: the task that it has become, or
+ * else the current draft. If there is none, starts a new one, as drafts without text are lost when the app ends.
  */
 function draftFor(id: string): string {
   const store = getStore();
@@ -35,7 +35,7 @@ function targetOf({ kind, id }: KeptTake['target']): CameraTarget {
   return { kind, id: kind === 'draft' ? draftFor(id) : id };
 }
 
-/** Null if the file is gone or already attached. Then the app had ended before it could delete the stored record. */
+/** Null if the file is gone or already attached. `take` is then a leftover record, which the caller deletes. */
 async function shotOf(take: KeptTake): Promise<ReadyShot | null> {
   const { id, kind, target, takenAt } = take;
   const path = takePath(take);
