@@ -16,7 +16,7 @@ const NOT_THERE_YET = /task not found|file not uploaded/i;
 /** Whether the failure is temporary, so that the same request may succeed later. */
 export const isPassing = (status: number) => status === 408 || status === 429 || status >= 500;
 
-/** When to retry a failed upload: once there is a connection, or later. Null means that it would fail again. */
+/** When to retry a failed upload: "offline" means once there is a connection, "later" after a wait, null never. */
 export function uploadRetryFor(error: unknown): 'offline' | 'later' | null {
   if (typeof error !== 'object' || !error || storageRefusalKind(error)) return null;
   const { status, message } = error as { status?: unknown; message?: unknown };
@@ -29,7 +29,7 @@ export function uploadRetryFor(error: unknown): 'offline' | 'later' | null {
   return CONNECTION_FAILED.test(String(message)) ? 'offline' : null;
 }
 
-/** Whether the service was not reached: while it is down, a gateway may answer in its place. */
+/** Whether the request never reached the service: either there was no connection, or only a gateway answered. */
 export function isUnreached(error: unknown): boolean {
   const retry = uploadRetryFor(error);
   const isOfGateway = error instanceof ApiError && refusalStatus(error) === undefined;

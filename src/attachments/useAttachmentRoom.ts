@@ -6,8 +6,8 @@ import { selectAttachmentCount, selectDraftAttachments } from './attachmentsSlic
 import type { CameraTarget } from './cameraHandOver';
 
 /**
- * How many attachments the target has, and how many more fit; a note has no limit. Both values are frozen while the new
- * photos and videos are being added, which would otherwise count twice.
+ * How many attachments the target has, and how many more fit; a note has no limit. Both values are frozen while new
+ * photos and videos are being added: these are still in the camera's tray, so they would count twice.
  */
 export function useAttachmentRoom(target: CameraTarget, isAdding: boolean) {
   const count = useSelector((state: RootState) => {

@@ -19,7 +19,7 @@ interface Options {
   isRecording: boolean;
 }
 
-/** The chosen camera with its outputs. Needs a device with a camera kit. */
+/** The chosen camera with its outputs. Only for devices that can take photos: `device().camera` must exist. */
 export function useCameraKit({ facing, isHd, records, isRecording }: Options) {
   const { status: permission } = useAskedCameraPermission(warn);
   const back = useCameraDevice('back');

@@ -39,7 +39,7 @@ import { CIRCLE, useCirclePop, useDaysNearCircle } from './pageCircle';
 import { selectionFill, selectionOpacity, selectionScale } from './selectionCircle';
 
 const DAY_GRID = keyGrid(7);
-/** How far the calendar has folded (0 to 1) when the selection circles of the other weeks have faded out. */
+/** How far the calendar has folded (0 to 1) when only the selected week's selection circle is still visible. */
 const OTHER_WEEKS_GONE = 0.6;
 
 type CalendarProps = Pick<
@@ -147,8 +147,8 @@ export const Calendar = memo(function Calendar(props: CalendarProps) {
   const end = travels[5].inputValues[0];
   const start = travels[0].inputValues[8];
   const position = useDerivedValue(() => clamp(secondSyncNode?.get() ?? start, end, start));
-  // Today's month renders its days at once unless the week strip covers it, and so does a month that the app jumps to.
-  // The others render theirs in a deferred update, so that no swipe waits for them.
+  // Two months render their days at once: today's, unless the week strip covers it, and one that the app jumps to. All
+  // others render them in a deferred update, so that no swipe waits for them.
   const [isAwaited, setAwaited] = useState(() =>
     index === 0 ? !collapseProgress?.get() : index === getState().nonPersistent.currentPageIndex,
   );

@@ -59,8 +59,8 @@ function useSessionCell(dateString: string): HoleCell | null {
 }
 
 /**
- * The cell over which the hole in the dark layer is drawn: the day of the item being written or edited. A starting edit
- * announces its day before the store knows of it. The hole stays in place until the dark layer has faded out.
+ * The cell over which the hole in the dark layer is drawn: the day of the item being written or edited. When an edit
+ * starts, `calendarHoleAheadSV` has its day before the store does. The hole stays until the dark layer has faded out.
  */
 function useDrawnCell(requested: HoleCell | null, opacity: SharedValue<number>) {
   const requestedCell = useSharedValue(requested);

@@ -23,8 +23,8 @@ import {
 import type { DayDot } from './dayDotsSelector';
 
 /**
- * A dot that is hidden in the row under the number fades in and grows on its way to the selection circle. It does so
- * between these two values of its progress.
+ * Dots that have no room in the row under the number are hidden there. On the way to the selection circle, they fade in
+ * and grow between these two fractions of the way.
  */
 const GROW_FROM = 0.15;
 const GROW_TO = 0.6;

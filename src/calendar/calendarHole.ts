@@ -73,7 +73,7 @@ export function sameHoleCell(a: HoleCell | null, b: HoleCell | null): boolean {
   return !!a && !!b && a.column === b.column && a.week === b.week && a.monthRow === b.monthRow;
 }
 
-/** The cell to show: that of a starting edit if it belongs to the row being edited, otherwise the store's. */
+/** The cell for the hole: the one in `ahead` if that is for the row being edited, otherwise `cell`, from the store. */
 export function calendarHoleShown(
   ahead: HoleAhead | null,
   editingId: string | null,

@@ -196,7 +196,8 @@ export function wrapCurve(t: number): number {
 }
 
 /**
- * When the selection circle moves away to the left, the dots return to their row at least as fast as the circle moves.
+ * How far a day's dots have moved around the selection circle, 0 to 1: usually `wrap`, which lags behind the circle.
+ * When the circle leaves to the left, the dots return to their row without that lag.
  */
 export function wrapFor(wrap: number, offset: number, proximity: number): number {
   'worklet';

@@ -8,8 +8,8 @@ import {
 } from './dayNumberChange';
 import { DEFAULT_YEAR_FLAIR, DEFAULT_YEAR_VARIANT, YEAR_FLAIRS, YEAR_VARIANTS, type YearFlair } from './yearGeometry';
 
-// The animation variants that the header and the year view use until the app is restarted. Exports marked `@offered`
-// choose and replay them: they are for a page that compares animations, which the app itself does not have.
+// Which animation variants the header and the year view use. The app itself never changes the defaults. The exports
+// marked `@offered` can choose and replay other variants, for a developer who wants to compare them.
 
 const chosen = {
   isLabVisible: false,

@@ -61,7 +61,7 @@ function usePinchOutcome({
   setCurrentPageMonthAndIndex: turnTo,
   expandCalendar,
 }: Pick<YearPinchOptions, 'setCurrentPageMonthAndIndex' | 'expandCalendar'>) {
-  /** The month calendar's page from before a pinch on the year view turned the calendar to another month. */
+  /** The page that the month calendar showed before a pinch on the year view. Restored if the year view stays open. */
   const savedPage = useRef<{ index: number; month: Date } | null>(null);
 
   /** Turns the month calendar behind the year view to the month that the fingers are about to open. */

@@ -50,7 +50,7 @@ import { PILL_DOCK, pillDressFor } from './pillDress';
 import { composerHoldsKeyboard, dockField, dockText, installSessionField } from './sessionField';
 import { useTaskPaste } from './useTaskPaste';
 
-/** How long a pressed bookmark waits for a draft to begin before it is forgotten. */
+/** After a press on a bookmark, a draft that begins within this time goes under that bookmark. A later one does not. */
 const BOOKMARK_ARMED_MS = 1500;
 
 const session = () => getState().nonPersistent;

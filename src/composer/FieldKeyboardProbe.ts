@@ -36,7 +36,7 @@ function end(height: number): void {
   scheduleOnRN(noteFieldHand, 'keyboard', ended);
 }
 
-/** Draws nothing; while mounted it records the keyboard's moves, whichever field they serve. */
+/** Draws nothing. Records the keyboard's moves for all text fields while the field probe, a debugging aid, is on. */
 export function FieldKeyboardProbe(): null {
   useEffect(() => {
     const following = device().keyboard?.follow({

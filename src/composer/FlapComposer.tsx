@@ -43,7 +43,7 @@ import { useTaskPaste } from './useTaskPaste';
 const session = () => getState().nonPersistent;
 const editLives = () => editSessionOf(session());
 
-/** Before the first edit, the hidden pill for edits holds the quick action if it is available for a task like this. */
+/** An ordinary task. Until the first edit, the hidden pill for edits has the quick action if this task allows it. */
 const SOME_TASK: ActionContext = {
   isViewerRow: false,
   hasId: true,

@@ -134,7 +134,7 @@ export function ModeSeat({ dress, height, color, motion }: ModeSeatProps) {
     <Animated.View
       // Takes touches even while the button is off the screen, since it slides back before the composer renders again.
       pointerEvents={hasDisc ? 'box-none' : 'none'}
-      // While the user writes a draft, the Tab key must not lead from the text to this button.
+      // The Tab key skips views with `aria-hidden`, so it does not lead from a draft's text to this button.
       aria-hidden={!hasDisc || !dress.discLive}
       style={[styles.modeSeat, { height }, motion.seatMotion]}
     >
