@@ -19,7 +19,7 @@ export interface ActionContext {
   atAttachmentCap: boolean;
   isNote: boolean;
   isBookmark: boolean;
-  /** True for a draft while the rows are in the user's own order. */
+  /** True for a draft while the rows are in the user's own order. Only then is "add bookmark" offered. */
   draftInManualSort: boolean;
   isDraftContext: boolean;
   listCount: number;

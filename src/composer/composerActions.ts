@@ -21,7 +21,10 @@ export interface ComposerActions extends Pick<ActionContext, 'isViewerRow' | 'at
   createBookmark(label: string, options?: { keepDraft?: boolean }): void;
 }
 
-/** The actions for the item being written or edited. They act on the item as it was at the last render. */
+/**
+ * The actions for the item being written or edited. They get the item from the last render, even if the store has
+ * changed it since.
+ */
 export function useComposerActions({
   committedRef = NOBODY_ASKS,
 }: {

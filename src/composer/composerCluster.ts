@@ -18,7 +18,7 @@ export function clusterReserve({ plus, quick }: { plus: boolean; quick: boolean 
   return CLUSTER_END + (plus ? TRAILING_BOX : 0) + (plus && quick ? TRAILING_STEP : 0);
 }
 
-/** Where the clear button waits while it is hidden: in the place that it will have once the user writes. */
+/** The CSS `right` of the hidden clear button. It waits in the place that it will have once the user writes. */
 export function clearParkRight({ plus, quickAhead }: { plus: boolean; quickAhead: boolean }): number {
   if (plus) return TRAILING_GAP;
   return quickAhead ? 2 * TRAILING_STEP : TRAILING_STEP;

@@ -9,7 +9,7 @@ import { draftOf, draftSessionOf, writtenListId } from '../store/sessionSelector
 import { selectIsViewerForResource, selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 
-/** The list that new tasks go to, if the user may only view it. That right can change while a draft is open. */
+/** The id of the list that new tasks go to, but only if that list is read-only for the user. It locks the composer. */
 function selectLockedList(state: RootState): string | null {
   const listId = writtenListId(state.nonPersistent);
   return selectIsViewerForResource(state, listId) ? listId : null;

@@ -126,7 +126,7 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
       id,
       text,
       dateString: day,
-      // A task written on a past day goes to today, but counts as carried over since that day.
+      // A task written on the page of a past day goes to today, but counts as carried over since that day.
       firstDueDate: selectedDate,
       listId,
       newTaskPosition: position,

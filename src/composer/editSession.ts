@@ -160,7 +160,8 @@ export function createEditSession(host: () => EditSessionHost) {
     const { currentlyEditingTaskId, tempTask } = store.getState().nonPersistent;
     if (currentlyEditingTaskId === editingId) {
       if (!editingId) return;
-      // The row was deleted elsewhere, with the text saved so far. The end of the edit saves that text again.
+      // Others have deleted the row, and with it the text that this edit had saved. The text becomes pending again, so
+      // that the end of the edit saves it.
       if (tempTask.gone && !copy?.gone) pending ??= writtenText();
       copy = tempTask;
       followText(store);
@@ -210,7 +211,7 @@ export function createEditSession(host: () => EditSessionHost) {
     if (state.nonPersistent.currentlyEditingTaskId === item.id || host().composerHoldsKeyboard()) return false;
 
     const earlier = originalTextOf(item);
-    // An edit that still waited to begin does so now, so that text typed for its row is saved there.
+    // `armEditStart` first begins any edit that was still waiting, so that text typed for that row is saved there.
     armEditStart((cause) => beginArmed(item, earlier, begin, cause), { wait: EDIT_FOCUS_WAIT_MS });
     flush();
     armedAheadId = item.id;

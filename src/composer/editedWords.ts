@@ -19,7 +19,7 @@ export function saveWords(store: TolvoStore, copy: TempTask, text: string): void
   const stored = findEditedRow(getState(), copy);
   const theirs = stored ?? gone;
   const isReadOnly = !!theirs && selectIsViewerForItem(getState(), { ...theirs, _kind: kind });
-  // A row of the user's own (`ownId`) already holds the text, so the deleted one is not brought back.
+  // A deleted row is not restored if the user already has a copy of it (`ownId`): the text goes into that copy.
   if (theirs && (isReadOnly || (!stored && findEditedRow(getState(), { ...copy, id: ownId }))))
     return void keepOwnWords(store, kind, theirs, ownId, { [EDIT_TEXT_FIELD[kind]]: text });
 

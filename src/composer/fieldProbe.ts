@@ -27,7 +27,7 @@ async function flush(): Promise<void> {
     const lines = ring.map((entry) => `${JSON.stringify(entry)}\n`);
     await fsWriteFile(`${root}${FILE_FOLDER}/TolvoFieldHand.jsonl`, lines.join(''));
   } catch {
-    // Nothing is lost, since the next flush writes all entries again.
+    // A failed write loses nothing, since the next flush writes all entries again.
   }
 }
 

@@ -1,6 +1,6 @@
 let revision = 0;
 
-/** A new revision number, which the app passes to a native text field with each text. Both fields share one count. */
+/** A revision number, higher at each call. Every text that the app writes into a native text field carries one. */
 export function nextRevision(): number {
   return ++revision;
 }

@@ -142,8 +142,8 @@ export function resumeDraft({ dispatch, getState }: TolvoStore, kept: KeptDraft 
   const attachments = selectAttachmentsForTask(getState(), draftId);
   if (!attachments.length) return;
   for (const attachment of attachments) dispatch(pushDraftAttachment({ draftId, attachment }));
-  // At its start, the app has listed these attachments under a task. Setting all attachments again removes them there,
-  // since they are known to belong to a draft by now.
+  // These attachments were loaded as if the draft were a task. Setting all attachments again removes them from that
+  // task, since the store now knows that they belong to a draft.
   dispatch(setAttachments(Object.values(getState().attachments.byTaskId).flat()));
 }
 

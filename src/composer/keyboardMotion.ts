@@ -7,7 +7,10 @@ import { keyboardSettledHeightSV, keyboardTargetSV, liveKeyboardHeightSV } from 
 /** A height this close to its target, in points, counts as arrived. */
 export const KEYBOARD_ARRIVED_PT = 0.5;
 
-/** After the user has let go of a pulled keyboard, a move announced this soon is still its fall, not a new keyboard. */
+/**
+ * After the user has pulled the keyboard down and let go, a keyboard announced within this time is still the same one,
+ * so its fall goes on.
+ */
 const REANNOUNCE_MS = 50;
 export const RELEASED_FALL_MS = 280;
 export const RELEASED_NONE = 0;
@@ -19,7 +22,7 @@ export const RELEASED_LANDED = 2;
 /** 1 while the views that follow the keyboard stick to it without animating. */
 export const keyboardInPlaceSV = makeMutable(0);
 export const keyboardRestHeightSV = makeMutable(0);
-/** A frame of the keyboard's current move is stale if its height exceeds both this value and the move's target. */
+/** Reported keyboard heights above both this value and the current move's target are stale, and ignored. */
 export const keyboardCeilingSV = makeMutable(0);
 /** 1 while the composer gave the keyboard up for the media viewer and expects it back. */
 export const keyboardLentSV = makeMutable(0);

@@ -41,7 +41,10 @@ const sameCandidates = (a: MentionModel['candidates'], b: MentionModel['candidat
 const sameModel = (a: MentionModel, b: MentionModel) =>
   a.mode === b.mode && a.owner === b.owner && sameToken(a.token, b.token) && sameCandidates(a.candidates, b.candidates);
 
-/** Tracks text, caret and focus of the fields for new tasks and for edits, and works out what the strip above shows. */
+/**
+ * Tracks text, caret and focus of the fields for new tasks and for edits. From these it works out what the strip above
+ * the field shows, such as people to mention.
+ */
 function createMentionStore() {
   const fields = { composer: emptyField(), row: emptyField() };
   const writers: Partial<Record<MentionOwner, Writer>> = {};

@@ -33,7 +33,7 @@ const drop = ({ path }: ClipboardMediaItem) =>
   device()
     .utils.fsDeleteFile(path)
     .catch(() => {
-      // The file is left behind then, and deleted at the app's next start.
+      // If deleting fails, the file stays until the app's next start deletes it.
     });
 
 function tellFailure(error: unknown): void {

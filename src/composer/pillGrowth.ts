@@ -28,7 +28,7 @@ export function usePillGrowth(isFlap: boolean) {
   const controlsRowSV = useSharedValue(0);
   const lineBoxSV = useSharedValue(MIN_WRAPPER_HEIGHT);
 
-  // Each function names all animated values that it needs, as it does not re-run for those that only a helper names.
+  // `useDerivedValue` only follows animated values that its own function mentions, so helpers get theirs as arguments.
   const flapHolds = useDerivedValue(() => composerFieldSV.get() === COMPOSER_FIELD_FLAP);
   const dockIsLive = useDerivedValue(() => pillsSessionLive(sessionMotion));
   const hasSettled = useDerivedValue(() => composerGrowthSV.get() === composerGrowthTargetSV.get());

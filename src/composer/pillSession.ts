@@ -38,7 +38,7 @@ export function usePillSession({ isFlap, dress, sessionDress = dress, dressSV, r
   const { live } = dress;
   useEffect(() => focusProgress.set(withTiming(live, { duration: ENTRANCE_LAYOUT_MS })), [live, focusProgress]);
 
-  // Each function names all animated values that it needs, as it does not re-run for those that only a helper names.
+  // `useDerivedValue` only follows animated values that its own function mentions, so helpers get theirs as arguments.
   const flapHolds = useDerivedValue(() => composerFieldSV.get() === COMPOSER_FIELD_FLAP);
   const dockSession = useDerivedValue(
     () => composerMenuVisibleSV.get() === 1 && composerFieldSV.get() !== COMPOSER_FIELD_FLAP,

@@ -17,7 +17,7 @@ export interface FlapPlace {
   /** The action sheet's height. */
   seat: number;
   keyboard: number;
-  /** 0 to 1: how far the sheet stands in for the keyboard. */
+  /** How far the sheet fills the keyboard's place, 0 to 1. */
   standIn: number;
   flap: number;
   flapBase: number;
@@ -61,7 +61,10 @@ export interface Handover {
   glued: boolean;
 }
 
-/** How far a closed sheet still stands in for the keyboard, 0 to 1; null leaves the value as it is. */
+/**
+ * How far a closing sheet should fill the keyboard's place, 0 to 1, until the keyboard is back there. Null leaves
+ * `standIn` as it is.
+ */
 export function standInHandover({ open, session, seat, kb, settled, standIn, glued }: Handover): number | null {
   'worklet';
   if (open || !session || standIn <= 0) return null;
@@ -147,7 +150,7 @@ export function washProgressFor({ session, flap, focus, ready, held = 0 }: Wash)
   return Math.min(flap, session ? (ready ? 1 : focus) : held);
 }
 
-/** The strongest colour that the pill may have, 0 to 1. It stays the same while the colour fades after a session. */
+/** The upper limit of the pill's colour strength, 0 to 1. After a session it stays put until the colour has faded. */
 export function washCapFor({
   session,
   flapHolds,

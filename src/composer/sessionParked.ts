@@ -2,8 +2,8 @@ import { sessionLive, sessionMotion } from '../ui/sessionMotion';
 import { flapProgressSV, liveKeyboardHeightSV, sheetStandInSV } from '../ui/uiSharedValues';
 
 /**
- * The animated values for `sessionHasParked`. Reactions pass this record to it, since they do not re-run for values
- * that only a helper names.
+ * The animated values that `sessionHasParked` reads. Reactions pass them to it as an argument, since a reaction only
+ * follows animated values that its own function mentions.
  */
 export const sessionTraces = {
   session: sessionMotion,

@@ -10,7 +10,7 @@ interface TaskPasteOptions {
   target: PasteTarget | null;
   isViewer?: boolean;
   enabled?: boolean;
-  /** Inserts the text of a paste that the field has held back. */
+  /** The field holds back the text of a paste that seems to contain media. This inserts it if no media is found. */
   recover(): void;
 }
 
