@@ -206,8 +206,8 @@ export function sortTasksByMode<Row extends SortableRow>(
 }
 
 /**
- * The rows that have to move to the place of their sort key: known rows with a new key, and new rows that do not belong
- * at the top or bottom of their zone, where new rows are added.
+ * The rows that have to move to the place of their sort key: shown rows whose key has changed, and new rows whose key
+ * puts them elsewhere than `newTaskPosition`, the top or bottom of their zone.
  */
 export function movedRowIds(
   rows: readonly SortableRow[],

@@ -16,7 +16,7 @@ export interface Drop {
 
 export interface Reorder {
   rows: ItemRow[];
-  /** The rows with new keys, as they stand in `rows`. */
+  /** Those of `rows` that got a new sort key. */
   changed: ItemRow[];
 }
 

@@ -22,7 +22,7 @@ interface AllClearInput {
   dayTasks: readonly Task[];
   filterList: List | null;
   hiddenListIds: ReadonlySet<string>;
-  /** The page's rows under the list filter. */
+  /** The page's rows that pass the list filter. */
   rows: readonly ItemRow[];
   /** Those of `rows` that the page shows: it may hide completed ones. */
   visibleRows: readonly ItemRow[];
@@ -34,8 +34,8 @@ interface Entrance {
   token: number;
   played: boolean;
   /**
-   * Whether the page has been rendered with all tasks done. The entrance is prepared a moment before that, so only
-   * later do open tasks cancel it.
+   * True once the page has rendered with all tasks done. Before that, the last task may still show as open, which must
+   * not cancel the entrance.
    */
   wasDue: boolean;
 }

@@ -233,7 +233,10 @@ export function formatRow(row: DayRow, env: RowEnv, options: ModelOptions): Form
   return { fragment, json, wakeAtMs };
 }
 
-/** The index of the last pinned row, which gets the dividing line; −1 when nothing or only the toggle follows it. */
+/**
+ * The index of the last pinned row, which gets the dividing line; −1 if no row is pinned, or if the toggle or nothing
+ * follows the pinned rows.
+ */
 export function zoneRuleIndexFor(rows: readonly DayRow[]): number {
   const pinned = rows.filter((row) => !isCompletedToggle(row) && !row.completed && row.pinned).length;
   return !pinned || pinned >= rows.length || isCompletedToggle(rows[pinned]) ? -1 : pinned - 1;

@@ -16,7 +16,7 @@ import { AT_REST, type ExitEntry, exitTargets, foldState, landingOf, type Visual
 
 /** A list cell's animated values, each with the last target that it was given. */
 export interface ExitCell {
-  /** The distance from the cell's slot in points, negative upwards. */
+  /** How far the cell is below its slot, in points; negative when it is above. */
   offsetY: SharedValue<number>;
   /** How far the cell's row has faded out: 0 fully shown, 1 gone. */
   exit: SharedValue<number>;
@@ -134,8 +134,8 @@ export class CompletedExit implements ExitController {
     if (leavingIds === this.shown.leavingIds && completedCollapsing === this.shown.completedCollapsing) return;
     this.shown = { leavingIds, completedCollapsing };
     if (this.isTellingLater) return;
-    // After a touch the page reads the store a frame late. It must get this state in that same frame, otherwise rows
-    // would jump.
+    // After a touch, the page renders the store's changes in a later frame. It must learn in that same frame which rows
+    // are still leaving, otherwise rows would jump.
     this.isTellingLater = isAnswering();
     if (this.isTellingLater) drawLater('page', this.tell);
     else this.tell();

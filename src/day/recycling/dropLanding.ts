@@ -197,7 +197,10 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
     tryCommit(landing.owner);
   };
 
-  /** Call when the animation of a drop or removal has ended. Tells the page as soon as any requested cover is drawn. */
+  /**
+   * Call when the animation of a drop or removal has ended. Tells the page at once or, if a cover was requested, when
+   * the cover is drawn.
+   */
   const settle = (landing: Landing) => {
     'worklet';
     const { nonce } = landing;

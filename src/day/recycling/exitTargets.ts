@@ -16,7 +16,7 @@ export interface ExitEntry {
   batch?: boolean;
   /** Whether the row reappears in another slot instead of leaving the page. */
   home?: boolean;
-  /** Only with `home`: whether the row was completed or reopened. */
+  /** Only with `home`: true if the row was completed, false if it was reopened. */
   completed?: boolean;
 }
 

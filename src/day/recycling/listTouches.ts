@@ -50,7 +50,10 @@ interface TouchedRow {
   /** Distance of the row's top, as drawn now, from the top of the first row. */
   top: number;
   region: 'checkbox' | 'label' | 'surface';
-  /** Whether the row has just moved away from under the finger. A checkbox or link there now belongs to another row. */
+  /**
+   * Whether the row has just moved away from under the finger. If so, a link or attachment that was touched
+   * belongs to another row.
+   */
   hasMoved: boolean;
 }
 
@@ -76,7 +79,10 @@ function createListTouches(read: () => TouchInputs) {
     return { id: row.id, row, region, top, hasMoved: !!meant && meant.top !== top };
   }
 
-  /** A completion shows on the row at once (optimistic update), and on the page a little later. */
+  /**
+   * Handles a tap on a row. If the tap completes or reopens a task, the row shows that at once (optimistic update), and
+   * the rest of the page in later frames.
+   */
   function handleRowTap(id: string, region: TouchedRow['region'], parts: TouchedPart[]): void {
     const { page, asked } = read();
     if (id === COMPLETED_TOGGLE_ID) {

@@ -72,7 +72,7 @@ function createListDrag(inputs: () => ListDragInputs) {
   const drag: ListDrag = {
     ...handlers,
     dragTouches: handlers,
-    // Runs synchronously, so that a row mounted during an animation is in place in its first frame.
+    // Rows register synchronously, so that a row mounted during an animation is in place in its first frame.
     rowRegistry: { add: handlers.addRow, remove: handlers.removeRow },
     live,
     moving,
