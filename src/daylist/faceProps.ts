@@ -5,9 +5,7 @@ import type { RowLook } from './rowLook';
 
 export type MovingStyle = ComponentProps<typeof Animated.View>['style'];
 
-/**
- * What all rows of a list share: their look, which marks they show, and the animated styles that move in all of them.
- */
+/** What all rows of a list share: their look, which marks they show, and their animated styles. */
 export interface RowSetting {
   look: RowLook;
   /**

@@ -1,6 +1,6 @@
 /**
- * The page's rows in the order that the list reports after a drop. A row that the list did not know stays right below
- * the row that it follows on the page.
+ * Puts the page's row `ids` into the given `order`, such as that of a drop. A row that `order` lacks, such as one just
+ * added, stays right below the row that it follows on the page.
  */
 export function heldOrder(order: readonly string[], ids: readonly string[]): string[] {
   const onPage = new Set(ids);
@@ -18,9 +18,7 @@ export function heldOrder(order: readonly string[], ids: readonly string[]): str
   return [...atTop, ...known.flatMap((id) => [id, ...(followers.get(id) ?? [])])];
 }
 
-/**
- * Those of the `ids` whose index changes from `shown` to `order`. Rows that only one of the two contains do not count.
- */
+/** Those of the `ids` whose index differs between `shown` and `order`, counting only rows that both contain. */
 export function passingIds(
   ids: ReadonlySet<string>,
   shown: readonly string[],

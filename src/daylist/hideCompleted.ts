@@ -1,6 +1,7 @@
 import { type PageGeometry, revealOffsetFor } from './rowGeometry';
 
-// Pages of today and later can hide completed rows behind one marker row, the toggle, which counts and opens them.
+// Pages of today and later can hide completed rows behind one marker row, the toggle. It shows their number, and a tap
+// on it reveals them.
 
 export const COMPLETED_TOGGLE_ID = 'completed-toggle';
 export const COMPLETED_TOGGLE_KIND = 'completedToggle';
@@ -42,8 +43,8 @@ export function applyHideCompleted<R extends Row>(
 }
 
 /**
- * The id of the row right below the toggle; null when the toggle comes last. With a `heldAnchor`, the toggle stays
- * above that row until an open row is added below the toggle.
+ * The id of the row right below the toggle; null when the toggle comes last. Pass the last result as `heldAnchor` to
+ * keep the toggle in its place until an uncompleted row is added below it.
  */
 export function completedToggleAnchor(
   rows: readonly Row[],
@@ -69,7 +70,7 @@ export function withCompletedToggle<R extends Row, T extends Row>(
 
 /**
  * Moves each of the `returningIds` to its place in `homeOrder`: right below the closest id that stands above it there.
- * Ids that `isAnchor` refuses are skipped.
+ * This search skips ids for which `isAnchor` returns false.
  */
 export function placeReturned(
   ids: readonly string[],

@@ -43,13 +43,13 @@ export interface ListFingers extends Pick<SurfaceHandlers, 'onDown' | 'onMove' |
 const isFar = (touch: SurfaceTouch, start: SurfaceTouch) =>
   Math.abs(touch.windowX - start.windowX) > TAP_MAX_TRAVEL || Math.abs(touch.windowY - start.windowY) > TAP_MAX_TRAVEL;
 
-/** Recognises touches on a list of rows: taps of several fingers, but a long press or a drag of only one. */
+/** Recognises touches on a list of rows. Several fingers can tap at the same time, but only one can hold or drag. */
 export function createListFingers<Row extends { id: string }>(answers: FingerAnswers<Row>): ListFingers {
   /** Keyed by finger, as two thumbs may tap two rows at a time. */
   const presses = new Map<number, Press<Row>>();
   /** The press that becomes a long press, unless its finger moves or lifts. */
   let waiting: Press<Row> | null = null;
-  /** The press that was already handled as a long press. */
+  /** The press that was already handled as a long press. Lifting its finger has no further effect. */
   let spent: Press<Row> | null = null;
   let isGrabbed = false;
   let isDragging = false;

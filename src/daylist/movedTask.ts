@@ -6,7 +6,7 @@ import type { TolvoStore } from '../store/state';
 import { formatMovedTitle } from '../ui/movedTitle';
 import { pushUndo } from './undoStack';
 
-/** Shows the day to which a task was moved, and offers an undo. */
+/** Opens the page of the day to which a task was moved, and offers to undo the move. */
 export function showMovedTask(store: TolvoStore, id: string, move: TaskMove): void {
   const { dispatch, getState } = store;
   const { from, to } = move;

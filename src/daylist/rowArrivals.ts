@@ -78,7 +78,7 @@ const CLOCKS = [
   'archivedUpdatedAt',
 ] as const;
 
-/** Whether two versions of a row have the same timestamps, so that no field with a timestamp has changed. */
+/** Whether two versions of a row have the same timestamps. If so, no field with a timestamp has changed. */
 export const hasSameClocks = (a: Partial<Task & Note>, b: Partial<Task & Note>): boolean =>
   CLOCKS.every((clock) => (a[clock] ?? null) === (b[clock] ?? null));
 
@@ -202,7 +202,8 @@ export function arrivalScrollShift(lists: {
   const { before, after, offset, rowHeight, changed, maxOffset } = lists;
   if (!before.length || !after.length || !(rowHeight > 0)) return 0;
   const slots = new Map(after.map(({ id }, index) => [id, index]));
-  // Starts at the lowest row that begins above the visible part of the list, and then tries those above it.
+  // Searches upwards for the first unchanged row that begins above the visible part of the list. The page must scroll
+  // as far as this row moves.
   const lowest = Math.min(before.length - 1, Math.ceil((offset - ARRIVAL_BAND_SLACK) / rowHeight) - 1);
   for (let index = lowest; index >= 0; index--) {
     const { id } = before[index];

@@ -45,8 +45,8 @@ export function retryRowAttachments(): void {
 }
 
 /**
- * Call when attachments of these tasks have changed on another device; without ids, those of any task may have. Tasks
- * in view fetch their attachments again now, others once they come into view.
+ * Call when another device has changed attachments of these tasks. Omit the ids if any task may be affected. Tasks in
+ * view fetch their attachments again now, others once they come into view.
  */
 export function noteChangedFiles(taskIds: readonly string[] = [...listedAt.keys()]): void {
   for (const id of taskIds) listedAt.delete(id);

@@ -21,7 +21,7 @@ import { findLinks } from './textLinks';
 /** Not translated: this text is the same in every language. */
 const EMPTY_NOTE_TEXT = 'Empty note';
 
-/** What all rows of a model share. When it is replaced, every row is formatted again. */
+/** What the formatting of every row depends on. When it is replaced, all rows are formatted again. */
 export interface RowEnv {
   t(key: string, parameters?: Record<string, unknown>): string;
   language: string;

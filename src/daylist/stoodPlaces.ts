@@ -26,8 +26,8 @@ export class StoodPlaces {
   }
 
   /**
-   * Finds the row that stood at `y` before rows moved. Call this only once per touch: the first call gives the user
-   * more time for a second tap on the same row.
+   * Finds the row that stood at `y` before rows moved. Call this only for a touch: a hit keeps the old place valid for
+   * longer, so that a second tap finds the same row.
    */
   at(y: number): { id: string; top: number } | null {
     const now = Date.now();

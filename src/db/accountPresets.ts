@@ -61,8 +61,8 @@ function isGivenUp(presets: readonly Preset[], seed: Seed): boolean {
 }
 
 /**
- * Replaces this phone's unchanged copies of a default preset by one record. That is the account's record, unless the
- * account has none yet and the user has changed or moved one of the copies.
+ * Replaces this phone's unchanged copies of a default preset by the account's record. If the account has none yet, a
+ * copy that the user has changed or moved takes their place. Without such a copy, the account's record is created.
  */
 async function joinPreset(
   db: SqlConnection,

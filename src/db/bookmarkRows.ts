@@ -27,7 +27,8 @@ export async function insertBookmarkIntoDatabase(bookmark: Bookmark): Promise<vo
 }
 
 /**
- * Writes the whole bookmark, or only the fields that differ from `before` if it is given. Restores a deleted bookmark.
+ * Writes the whole bookmark, or only the fields that differ from `before` if it is given. Either way, the bookmark is
+ * restored if it was deleted.
  */
 export async function updateBookmarkInDatabase(bookmark: Bookmark, before?: Bookmark | null): Promise<void> {
   const columns = commonColumns(bookmark);
