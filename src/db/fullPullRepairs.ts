@@ -67,7 +67,7 @@ async function softDeleteUnsent(pulled: PulledIds): Promise<number> {
   for (const [table, entityType] of RECONCILED) {
     const sent = pulled[entityType];
     if (!sent) continue;
-    // The service never knew the seeded lists, so it cannot have deleted them.
+    // Default lists that were never pushed are kept: the service does not know them, so it cannot have deleted them.
     const unsentSeeds = table === 'lists' ? 'AND isDefault IS NOT 1' : '';
     const { rows } = await db.run(
       `SELECT id FROM ${table} WHERE deletedAt IS NULL ${unsentSeeds}

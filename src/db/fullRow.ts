@@ -28,10 +28,9 @@ export function rowUpdate(table: string, id: string, columns: Columns): SqlState
 }
 
 /**
- * Writes a whole record and restores its row if it was deleted. A pull may have made the stored row newer than the
- * record. So a column with a timestamp of its own, named in `stampOf`, keeps a later stored value, unless this edit has
- * changed the column. Set `isUndo` when the user undoes a delete: the row then keeps its stored day and all columns
- * without a timestamp.
+ * Writes a whole record and restores its row if it was deleted. `stampOf` names the timestamp of each column that has
+ * its own. Such a column keeps a newer value from a pull, unless this edit has changed the column. Set `isUndo` to undo
+ * a delete: the day and all columns without a timestamp of their own then keep their stored values.
  */
 export function fullRowUpdate(
   table: string,
@@ -62,8 +61,8 @@ export function fullRowUpdate(
 }
 
 /**
- * Condition that skips a deleted row. A pull can delete a row while the screen still shows it, and a value written into
- * it then could later win against the version that somebody else restores.
+ * Condition that skips a deleted row. A pull can delete a row that the screen still shows, and another device may later
+ * restore it. A value written in between could then win against the restored version.
  */
 export const IS_GIVEN_ROW = 'id = ? AND deletedAt IS NULL';
 

@@ -84,10 +84,7 @@ async function removeList(listId: string, { mode, destListId = null }: ListRemov
   await db.run(...changeEntry('list', listId, 'delete', null, stamp));
 }
 
-/**
- * Deletes a list, and moves or deletes its items. Logs all these changes itself, since they concern every row of the
- * list.
- */
+/** Deletes a list, and moves or deletes its items. Logs all these changes itself, so callers must not log them. */
 export async function removeListFromDatabase(listId: string, removal: ListRemoval = {}): Promise<void> {
   await submitWriter(() => removeList(listId, removal));
 }

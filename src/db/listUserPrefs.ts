@@ -77,7 +77,7 @@ export function markListUserPrefPushed(listId: string, patch: ListUserPrefs): Pr
   return settle(listId, patch, (field) => `${field}Dirty = 0`);
 }
 
-/** Deletes those of the user's preferences for a list that the service has refused. */
+/** Deletes the values in `patch`, which the service has refused, from the user's preferences for the list. */
 export function dropListUserPrefFields(listId: string, patch: ListUserPrefs): Promise<void> {
   return settle(listId, patch, (field) => `${field}Dirty = 0, ${field} = NULL`);
 }

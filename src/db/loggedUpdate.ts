@@ -57,7 +57,7 @@ export interface LoggedRow {
   stamp?: string;
 }
 
-/** Logs many rows in one statement. `json_each` keeps their order; an ORDER BY would only copy them all. */
+/** Logs many rows in one statement. `json_each` returns them in order, so a slow ORDER BY is not needed. */
 export function changeEntries(
   entityType: EntityType,
   operation: Operation,
@@ -85,8 +85,8 @@ export async function writeStamped(kind: DayEntity, id: string, columns: Columns
 }
 
 /**
- * A pull may have changed the row after the screen last showed it. The user's edit wins against the pulled values,
- * whatever the clocks say: this log entry names them as the values that the edit has replaced.
+ * A pull may have changed the row after the screen last showed it. This log entry records that the user's edit has
+ * replaced the pulled values. So the edit wins against them in a merge, whatever the clocks say.
  */
 function logUnseen(kind: DayEntity, id: string, stamp: string, written: readonly string[], before: Columns) {
   const { json, isBehind, params } = unseenChange(kind, written, before);

@@ -45,8 +45,8 @@ export function mergeSortKey(payload: RemotePayload, local: LocalRow): Columns<'
 }
 
 /**
- * Whether the service's value replaces the local one. A value without a timestamp never does, since old clients send
- * rows without any.
+ * Whether the service's value replaces the local one. A value without a timestamp never does: it comes from an old
+ * client, and may be out of date.
  */
 const stampedWins = (stamp: unknown, localStamp: unknown) => !!stamp && remoteFieldWins(stamp, localStamp);
 
@@ -133,8 +133,8 @@ export function mergeDayRow(kind: DayEntity, change: SyncChange, local: LocalRow
   const take = (key: string) =>
     rowWins && has(remote, key) && !ownColumns.has(key) ? remote[key] : (local?.[key] ?? null);
 
-  // If changes of the user stay, they are sent again, so the row must look newer than the service's version. Otherwise
-  // the row counts as last changed at `own.since`.
+  // If some of the user's changes have won, they are sent again, so the row must look newer than the service's version.
+  // If none has won, the row counts as last changed at `own.since`.
   const ownClock = ownColumns.size ? stampPast(rowClock, local?.updatedDate) : own.since;
   const localClock = parseUtcMillis(ownClock);
   const remoteIsLater = Number.isNaN(localClock) || parseUtcMillis(rowClock) > localClock;

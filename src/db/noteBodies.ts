@@ -46,8 +46,8 @@ export async function withStoredWords(note: RemotePayload, stored: RemotePayload
 }
 
 /**
- * Merges the edit with the stored text, then stores and logs the result. This log entry replaces the one that the
- * caller adds for the edit.
+ * Merges the edit with the stored text, then stores and logs the result. The caller logs only the edit itself, so the
+ * merged text needs a log entry of its own.
  */
 async function saveOver(note: Note, before: Note): Promise<void> {
   const db = getDb();

@@ -96,8 +96,7 @@ function operationOf({ operation, hasInsert }: PendingGroup): Operation {
 
 /**
  * Lists, presets and settings only send their changed fields, so the fields of all log rows are joined. Each field
- * keeps the time of its change. If a push is repeated after its answer was lost, a later change by somebody else still
- * wins.
+ * keeps the time of its change, so that a push repeated after a lost answer does not undo later changes by others.
  */
 async function unionOf({
   entityType,
@@ -141,9 +140,9 @@ async function addStored(page: PendingGroup[]): Promise<void> {
 }
 
 /**
- * The log holds the whole row, but only the changed fields are sent, since somebody else may have changed the others.
- * Later changes of a new row are sent as separate parts: if the answer to an earlier push was lost, the service may
- * already have the row.
+ * The log holds the whole row, but only the changed fields are sent, since somebody else may have changed the others. A
+ * new row is sent whole, and its later changes as separate parts. So if the service already has the row, because only
+ * the answer to an earlier push was lost, edits that others have made since are not overwritten.
  */
 async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: PendingGroup, logged: ChangePayload) {
   const { changed: last, updatedDate } = logged;
@@ -154,8 +153,8 @@ async function rowParts(kind: DayEntity, { entityId, minId, maxId, stored }: Pen
   const deletedAt = isDeleted ? stored?.deletedAt : null;
   const row = stored ? payloadOf(kind, { ...stored, deletedAt }) : { ...logged, changed: undefined };
   row.updatedDate = [row.updatedDate, updatedDate ?? '', latestClock(unsent) ?? ''].sort().at(-1);
-  // Only `logged` is left to send: either it is the only entry, or a new edit has just merged the note's other entries
-  // into a later one.
+  // `unsent` is empty if `logged` is the only entry, or if a note has just been edited again: its entries were then
+  // merged into a newer one, which the next push sends.
   if (!unsent.length) return last ? changedParts(kind, row, last as RowChanges) : [row];
   const [{ operation, changed, clock }, ...later] = unsent;
   const isNew = operation === 'insert' && !changed;

@@ -50,8 +50,8 @@ async function moveTasks(db: SqlConnection, tasks: SqlRow[], toListId: string | 
 }
 
 /**
- * Tasks are moved in groups of this size. If the app is killed before a group is logged, the moves of only this many
- * tasks are never sent.
+ * Tasks are moved in groups of this size, and each group is logged right after its move. If the app is killed in
+ * between, only the moves of that one group are never sent.
  */
 const TASKS_AT_ONCE = 200;
 

@@ -68,9 +68,8 @@ const WORDS: Record<DayEntity, string[]> = { task: ['text'], note: ['title', 'bo
 const OWN_COPY = 'ownCopy:';
 
 /**
- * If the service refuses the user's edits of somebody else's row, they are kept in a copy, the row `copyId`. This entry
- * stores that id. It is valid while the original has this `text`, so that repeated refusals of one edit make only one
- * copy.
+ * If the service refuses the user's edits of somebody else's row, they are kept in a copy. This entry stores the copy's
+ * id and the row's current `text`. Later refusals use the same copy, unless the row's text has changed by then.
  */
 const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown, isTheirs = true): SqlStatement => [
   `INSERT OR REPLACE INTO feed_meta (key, value)
@@ -81,8 +80,9 @@ const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown
 ];
 
 /**
- * Call each time text was saved that the user is still editing. If the service refuses the text, it is kept in the row
- * `copyId`. `wasTaken` means that others had deleted the edited row, so that it counts as theirs.
+ * Call each time text was saved that the user is still editing. If the row is somebody else's and the service refuses
+ * the text, it is kept in the row `copyId`. Set `wasTaken` if others had deleted the row: it then counts as somebody
+ * else's even if its owner is unknown.
  */
 export const noteEditOf = (kind: DayEntity, id: string, copyId: string, text?: string, wasTaken = false) =>
   submitWrite(...ownCopyEntry(kind, id, copyId, text, wasTaken));
@@ -205,9 +205,9 @@ export async function keepWithAuthor(
 }
 
 /**
- * Keeps the user's unsent edits (see `keepWithAuthor`) before a pull deletes their rows. When `changes` deletes a
- * shared list, this includes rows of the list whose own delete is not in `changes`: it may follow later, or never if
- * the service lacks the row. Returns the names of these lists.
+ * Keeps the user's unsent edits (see `keepWithAuthor`) before a pull deletes their rows. If `changes` deletes a shared
+ * list, this covers all rows in it: their own deletes may arrive later, or never if the service lacks the rows. Returns
+ * the names of the deleted lists from which edits were kept.
  */
 export async function keepFromEndedLists(changes: readonly SyncChange[]): Promise<string[]> {
   const deleted = changes.filter(({ operation }) => operation === 'delete');

@@ -195,8 +195,8 @@ async function mergeDelete(change: SyncChange): Promise<void> {
 
 /**
  * The service can send a version of a record before it has received the user's delete of that record. True if the
- * record stays deleted: otherwise it would reappear here and vanish everywhere else. False if the version contains an
- * edit made after the delete.
+ * record stays deleted here, since the next push deletes it everywhere. False if the version contains an edit made
+ * after the delete.
  */
 async function isDeleteDue({ entityType, entityId, payload }: SyncChange, local: SqlRow): Promise<boolean> {
   const { rows } = await getDb().run(
@@ -262,8 +262,8 @@ async function mergeRow(
   const isChanged = local && (isUnsent || sentIds.length > 0);
   const unsent = isChanged ? changesToKeep(await readUnsentChanges(kind, change.entityId, { sentIds })) : null;
   if (unsent) await joinToldText(kind, change.entityId, unsent);
-  // After the service has refused a change, the screen may still show the refused version, and the user's next edits
-  // are logged as based on that version's time. `LONG_AGO` lets all of them win.
+  // If the service has refused an earlier change of this row, the screen may still have shown the refused version when
+  // the user edited the row again. `LONG_AGO` lets all these later edits win.
   const isRefused = local?.updatedDate === LONG_AGO;
   if (unsent && isRefused) unsent.since = LONG_AGO;
   const isRebased = !!unsent && remoteFieldWins(clock, unsent.since);
@@ -307,9 +307,9 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   if (local?.deletedAt && (!merged.deletedAt || sentIds.length)) {
     if (await isDeleteDue(change, local)) merged.deletedAt = local.deletedAt;
     else {
-      // Unsent edits from before the delete are merged into the returning record, since an undo may follow. If there
-      // are none, the record's timestamps are cleared: they may belong to edits that the delete has discarded, and
-      // would win against the version that all others have.
+      // Unsent edits from before the delete are merged into the returning record, so that they are not lost if the user
+      // undoes the delete. If there are none, the record's timestamps are cleared: they may belong to edits that the
+      // delete has discarded, and would win against the version that all others have.
       const isKept = hasClock && changesToKeep(await readUnsentChanges(entityType, entityId, { sentIds }));
       if (!isKept) await deleteRow(table, change, local.deletedAt);
       const back = await readLocal(table, entityId);

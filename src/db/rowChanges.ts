@@ -73,9 +73,9 @@ const STORED_VERSIONS: Record<string, string> = {
 const storedVersion = (field: string) => STORED_VERSIONS[field] ?? `NULLIF(${field}, '')`;
 
 /**
- * SQL for a change that was made on a screen that did not show the stored row's latest version. `json` is the change
- * relative to the stored row. `isBehind` tells whether the stored row differs from `before`, which the screen showed.
- * `?1` is the time of the change.
+ * SQL for logging an edit of a row that a pull had changed after the screen last showed it. `json` is the edit relative
+ * to the stored row. `isBehind` is true if the screen was out of date: it showed `before`, and the stored row differs.
+ * `?1` is the time of the edit.
  */
 export function unseenChange(kind: DayEntity, columns: readonly string[], before: ChangePayload) {
   const fields = groupsOf(kind, columns).map(([field]) => field);

@@ -14,7 +14,7 @@ export async function getSyncMeta(): Promise<SyncMeta | null> {
   return { clientId, lastSyncedCursor, initialUploadCompleted: initialUploadCompleted === 1 };
 }
 
-/** Whether this phone holds an account's data, or has held any since the last sign-out. */
+/** Whether this phone may hold an account's data: true from the first sync after a sign-in until the sign-out. */
 export async function holdsAccountData(): Promise<boolean> {
   const meta = await getSyncMeta();
   return !!meta && (meta.initialUploadCompleted || meta.lastSyncedCursor !== null);

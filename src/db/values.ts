@@ -89,8 +89,8 @@ export function sanitizeListColor<Value>(value: Value): Value | string {
 }
 
 /**
- * The first due day of a task that has none yet: the day of its creation, or its planned day if that is in the future.
- * The app shows for how many days an open task has been carried over since then.
+ * The first due day of a task that has none yet: its planned day if that is in the future or before the day of its
+ * creation, otherwise the day of its creation. The app shows how many days an open task was carried over since then.
  */
 export function seedFirstDueDate(dateString: unknown, createdDate: unknown): string | null {
   const dueDay = typeof dateString === 'string' && dateString ? dateString : null;
