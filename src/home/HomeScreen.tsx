@@ -78,7 +78,7 @@ const countDaySwipe = () => countGesture(GESTURE.daySwipe);
 const countMonthSwipe = () => countGesture(GESTURE.calendarMonthSwipe);
 const countWeekSwipe = () => countGesture(GESTURE.calendarWeekSwipe);
 
-/** A link to a task opens this screen with `taskId` in the route: shows that task's day, then clears the parameter. */
+/** When a link to a task has opened this screen, shows the task's day and clears `taskId` from the route. */
 function useTaskParameter(): void {
   const navigation = useNavigation<NavigationProp<RootRoutes, 'Home'>>();
   const taskId = useRoute<RouteProp<RootRoutes, 'Home'>>().params?.taskId;
@@ -315,8 +315,8 @@ export function HomeScreen() {
                   onDismiss={dismissSession}
                 />
               </Animated.View>
-              {/* Darkens all days but that of the item being written or edited. Scales with the calendar, so that this
-                  day stays bright. */}
+              {/* Darkens the calendar except for a hole over the day of the item being written or edited. It must zoom
+                  with the calendar, or the hole would miss that day. */}
               <CalendarDim
                 opacity={calendarDimOpacity}
                 collapseProgress={collapseProgress}

@@ -70,7 +70,7 @@ export function UnderSession({ isCovered, ...view }: UnderSessionProps) {
 
 interface ComposerDockProps {
   insetBottom: number;
-  /** Keeps the composer's row on top of the keyboard. */
+  /** Moves the composer up, so that it stands right above the keyboard or the action sheet. */
   rowStyle: object;
   layerStyle: object;
   landing: object;

@@ -6,8 +6,8 @@ const DENIED_SWIPE_GIVE = 72;
 const DENIED_SWIPE_HAPTIC_TRAVEL = 32;
 
 /**
- * `deniedSwipeTravel` limits the page's offset to this share of the furthest one, for which its result would be
- * infinite.
+ * `deniedSwipeTravel` limits the page's offset to this share of `DENIED_SWIPE_GIVE`. For the full offset, it would
+ * return an infinite finger travel.
  */
 const MAX_GIVE_SHARE = 0.999;
 

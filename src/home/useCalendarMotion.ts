@@ -66,8 +66,8 @@ function useFoldLoan(collapseProgress: SharedValue<number>, sessionSV: SharedVal
     ({ live, fold }, before) => {
       if (!before) return;
       if (live === before.live) {
-        // The first keyboard's height is known only after writing has begun. The calendar folds then if there is no
-        // room for the month.
+        // The keyboard's height is unknown until it has opened for the first time. Once it is known, the calendar folds
+        // if there is no room for the month.
         if (live && fold !== before.fold && scheduleSheetOpenSV.get() !== 1) collapseProgress.set(springTo(fold));
         return;
       }

@@ -34,10 +34,7 @@ import {
 import { useTheme } from '../ui/useTheme';
 
 const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
-/**
- * The composer glides down to the height of a lower keyboard. Reported heights up to this many points above it do not
- * end the glide.
- */
+/** The keyboard may be this many points higher than announced without interrupting the composer's glide down to it. */
 const GLIDE_SLACK = 0.5;
 
 /** 1 while something is being written or edited and the rest of the screen is dark. */

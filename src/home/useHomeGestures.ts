@@ -183,7 +183,7 @@ function useSheetDragPan(
   return usePanGesture(attachSheetDrag(pan, handlers, useSharedValue(false)));
 }
 
-/** A long press on the composer's grabber. */
+/** Holding the composer's grabber enlarges it and plays a haptic, even before it is dragged. */
 function useFlapHold(handlers: SheetDragHandlers, scroll: AnyGesture) {
   const wasActiveSV = useSharedValue(false);
   return useLongPressGesture({
@@ -252,7 +252,7 @@ function usePillsCatch(handlers: SheetDragHandlers) {
   });
 }
 
-/** A drag that begins on the content of the open action sheet. */
+/** Lets a drag on the content of the open action sheet move the sheet. Such a drag cannot dismiss it. */
 function useContentPan(handlers: SheetDragHandlers) {
   const pan = {
     activeOffsetY: ACTIVE_Y,

@@ -66,8 +66,8 @@ export function daysFrom(from: string, to: string): number {
 }
 
 /**
- * A date's local day as midnight in UTC, where every day has 24 hours. `Intl` formats are cached and keep the time zone
- * in which they were made. A format in UTC writes the right day even after the phone has changed its time zone.
+ * A date's local day as midnight in UTC. Days can be counted there, as all have 24 hours. And a cached `Intl` format in
+ * UTC still writes the right day after the phone has changed its time zone.
  */
 export const utcDay = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
 
@@ -84,7 +84,7 @@ export function startOfMonth(date: Date): Date {
   return new Date(date.getFullYear(), date.getMonth(), 1);
 }
 
-/** The column of a weekday, 0 to 6, in a week that begins on `firstDayOfWeek`; both count from 0 for Sunday. */
+/** The column, 0 to 6, of a weekday in a week that begins on `firstDayOfWeek`. Both parameters are 0 for Sunday. */
 export function weekdayColumn(weekday: number, firstDayOfWeek: number): number {
   return (weekday - firstDayOfWeek + 7) % 7;
 }

@@ -24,7 +24,7 @@ interface Wait {
   within?: number;
 }
 
-/** Runs heavy work that can wait once nothing moves on the screen. Returns a function that cancels it. */
+/** Delays heavy work until nothing moves on the screen. Returns a function that cancels the work. */
 export function whenStill(run: () => void, { after = 0, within = Number.POSITIVE_INFINITY }: Wait = {}): () => void {
   const endsAt = Date.now() + within;
   let handle = 0;

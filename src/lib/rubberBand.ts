@@ -10,7 +10,7 @@ export function rubberBand(overshoot: number, dimension: number): number {
   return (1 - 1 / ((overshoot * RUBBER_BAND_K) / dimension + 1)) * dimension;
 }
 
-/** The slope of `rubberBand` at this point. When the finger lifts, its velocity is multiplied by it. */
+/** The slope of `rubberBand` at `overshoot`: the content moves at the finger's velocity multiplied by this. */
 export function rubberBandSlope(overshoot: number, dimension: number): number {
   'worklet';
   if (overshoot < 0) return 1;

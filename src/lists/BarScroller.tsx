@@ -82,7 +82,8 @@ export const BarScroller = memo(function BarScroller({
   const endDrag = useCallback(() => {
     setTimeout(() => barDragSV.set(0), 0);
   }, [barDragSV]);
-  // Normally the scroll view follows a finger by itself. In reorder mode it is off, as a finger may also lift a pill.
+  // Whether the pan gesture has to scroll the bar. The scroll view follows only fingers, and in reorder mode it is off,
+  // as a finger may also lift a pill.
   const isDragged = (pointerType: PointerType) => {
     'worklet';
     return reorderMode || pointerType === PointerType.MOUSE;

@@ -32,8 +32,8 @@ export interface ListEdits {
 }
 
 /**
- * The fields that the user has changed. Only these are saved: others may have changed on another phone, and the
- * translated name of a default list must not be stored as its name.
+ * The fields that the user has changed. Only these are saved: the other fields may have changed on another phone, and
+ * the translated name of a default list must not be stored as its name.
  */
 function changedEdits(edits: ListEdits, shown: List): Partial<ListEdits> {
   const { list, color, hiddenFromAll } = edits;

@@ -27,7 +27,7 @@ function shapeAt(growth: number) {
   const inside = between(DOT.inside, DISC.inside);
   return {
     minWidth: size,
-    // Narrows the disc as it shrinks. The number in it still fades, and would otherwise keep it wide.
+    // While the disc shrinks, its number is still fading out. Without a limit, the number would keep the disc wide.
     maxWidth: between(DOT.size, WIDEST_DISC),
     height: size,
     borderRadius: between(DOT.radius, DISC.radius),

@@ -97,8 +97,8 @@ export function useBarScroll(input: BarScrollInput) {
   );
 
   /**
-   * Scrolls with a finger, but never past the content. A pill that is dragged beyond the last one would otherwise make
-   * the content longer and longer.
+   * Scrolls to `x`, but never past the end of the content. Otherwise a pill that is dragged beyond the last one would
+   * make the content longer and longer.
    */
   const scrollWithin = useCallback(
     (x: number, animated: boolean) => {

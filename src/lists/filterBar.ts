@@ -7,7 +7,7 @@ import { activeFilterIndexOf, followActivePill, type ListFilter } from './slidin
 
 export const FILTERS_PADDING_TOP = 13;
 export const FILTERS_BOTTOM_PADDING = 7;
-/** The height reserved for the bar while it stands on the composer. The bar's own height never changes. */
+/** The height reserved for the bar while it stands on the composer, a little more than the bar itself takes. */
 export const FILTERS_SEATED_HEIGHT = 68;
 
 type Filters = readonly ListFilter[] | null | undefined;
