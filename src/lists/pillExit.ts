@@ -27,7 +27,7 @@ export interface PillExitBar {
   /** Replaces the measured boxes, both on the logic thread and in the animated copy. */
   replaceMeasuredBoxes(boxes: PillLayouts): void;
   dropPillGeom(listId: string): void;
-  /** Scrolls the bar as if this list's pill had already gone. Call it with null once the pill has gone or returns. */
+  /** Leaves this list's pill out of the bar's scroll range. Call it with null once the pill has gone or returns. */
   scrollWithout(listId: string | null): void;
 }
 

@@ -66,8 +66,8 @@ export function menuRequestFor(
 }
 
 /**
- * Stores the sort mode on the device, with the list, or in the user's preferences. Choosing the current mode changes
- * nothing, so that the day's rows keep their order.
+ * Stores the sort mode on the device, with the list, or in the user's preferences. Does nothing if that mode is already
+ * in use, since storing it again would re-sort the day's rows.
  */
 export function pickSortMode({ dispatch, getState }: TolvoStore, filter: ListFilter, mode: string | null): void {
   const { lists, sharing, settings, app } = getState();

@@ -100,7 +100,7 @@ export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
     setMenu(menuRequestFor(filter, anchor, bar, theme, getState()));
   }, []);
 
-  /** Presents the sheet without delay, since a finger may already be on its way to it. */
+  /** Opens the sheet at once. After a delay, a quick tap meant for the sheet would hit the screen behind it. */
   const startEdit = (request: EditRequest) => {
     setEdit(request);
     getStore()?.dispatch(setModalSheetVisible(true));

@@ -1,5 +1,5 @@
-// Where the list pills stand while an item is being written or edited: on the composer, which stands on the keyboard or
-// on the sheet in its place. `base` is the current height of keyboard or sheet, `ref` the height that it moves to.
+// The place of the list pills while an item is being written or edited: on top of the composer, which is above the
+// keyboard or a sheet that replaces it. `base` is the present height of that keyboard or sheet, `ref` its full height.
 
 /** Duration of the pills' moves that do not follow a keyboard. */
 export const PILLS_EXIT_MS = 250;
@@ -34,8 +34,8 @@ export function pillsPositionFor({ inline, seat, progress }: { inline: number; s
 }
 
 /**
- * Returns the `ref` for a closing keyboard. It makes the pills sink from their present place in step with the keyboard;
- * 0 without a keyboard.
+ * The `ref` for `pillsLiftProgress` while the keyboard closes. With it, the pills sink from their present place in step
+ * with the keyboard. Returns 0 if the keyboard or the pills are already down.
  */
 export function pillsExitRef({ base, inset, progress }: { base: number; inset: number; progress: number }): number {
   'worklet';

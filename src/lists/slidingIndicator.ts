@@ -63,8 +63,8 @@ export function activeFilterIndexOf(
 }
 
 /**
- * Fills `out` with the box at `p`, a fractional index into the order. Before the first pill and after the last one,
- * that pill's box slides on outwards.
+ * Fills `out` with the box at `p`, a fractional index into the order. If `p` lies beyond the first or last pill, the
+ * result is the box of that pill, moved outwards.
  */
 export function pillSpanAt(layouts: PillLayouts, order: PillOrder, p: number, out: Span): Span | null {
   'worklet';

@@ -28,7 +28,7 @@ const PICKER_SHOWS = 0.01;
 
 export interface ShortPillsInput {
   shortNames: boolean;
-  /** The bar's place between two filters, as a fractional index into the order. Defaults to the active filter. */
+  /** The position of the highlight, as a fractional index into the order. Defaults to the active filter's index. */
   filterSwipeProgress?: SharedValue<number>;
   activeFilterIndexAnim: SharedValue<number>;
   pillOrderAnim: SharedValue<PillOrder>;

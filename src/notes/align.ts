@@ -36,8 +36,8 @@ export function pairInOrder<T>(
 }
 
 /**
- * How many elements two lists have in common at their start, and how many of the rest at their end. If the difference
- * could lie in several places, the last `behind` elements of the new list count as unchanged.
+ * How many elements two lists have in common at their start, and how many of the rest at their end. Up to `behind`
+ * elements are matched at the end first. This decides which of several equal neighbours counts as the new one.
  */
 export function sharedParts(
   was: number,

@@ -52,7 +52,7 @@ function keptLetters(text: string, isLost: boolean[]): boolean[] {
 const isRemoved = (ydoc: Y.Doc, line: number) =>
   stateOf(ydoc, line) > 0 && Y.getItem(ydoc.store, Y.createID(line, 0)).deleted;
 
-/** The client id that creates the new line. Kept low, so that the line comes before others inserted at its place. */
+/** The Yjs client id for the new line. Low, since Yjs puts the lowest id first among lines inserted at one place. */
 function lineFor({ id }: Y.Item, docs: Y.Doc[]): number {
   for (let copy = 0; ; copy++) {
     const line = hash32(`${id.client} ${id.clock} ${copy}`) >>> 8;

@@ -55,7 +55,7 @@ export function visibleBand(viewport: {
   };
 }
 
-/** Returns `box`, measured at the tap, or null if the picture has been scrolled out of sight since. */
+/** Returns `box` as it was at the tap, or null if the picture has since been scrolled out of `band`. */
 export function noteImageRect(
   box: MediaBox | null | undefined,
   scrollDelta: number,

@@ -2,7 +2,7 @@
 const FIRST_WAIT_MS = 1000;
 const GROWTH = 1.3;
 const LONGEST_WAIT_MS = 60_000;
-/** Throttles `lookSoon`, which is called at every pause of somebody who writes in the note. */
+/** Throttles `lookSoon`. It is called after every pull, and there are many while another person edits the note. */
 const LEAST_BETWEEN_SIGNS_MS = 3000;
 
 interface Waiting {

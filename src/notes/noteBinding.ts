@@ -21,7 +21,7 @@ function keepUnchanged(was: NoteDoc, now: readonly NoteBlock[]): NoteDoc {
 
 /** One note's collaborative document. Callers read and write it as a whole; states of other devices are merged in. */
 export class NoteYDocBinding {
-  /** Replaced by another object when a stored state is taken over. */
+  /** Becomes a new object when a state is loaded instead of merged, so callers must not keep a reference. */
   ydoc: Y.Doc;
   body: Y.Array<unknown>;
   /** Cached content of `ydoc`; null after a change from outside. */
@@ -80,7 +80,10 @@ export class NoteYDocBinding {
     return this.encoded;
   }
 
-  /** Merges in a remote state. False if it is unreadable, or has no common origin with a body with unsaved edits. */
+  /**
+   * Merges in a remote state. A state without common history replaces the document instead. Returns false if the state
+   * is unreadable, or would replace unsaved edits.
+   */
   applyRemoteUpdate(state: string): boolean {
     const remote = readState(state);
     if (!remote) return false;

@@ -443,8 +443,8 @@ const blocks: Entries<NoteBlock> = {
 
 /**
  * Changes the array's content to `doc`, a normalized document. Callers that know the present content pass it as `was`,
- * since reading a long note again is slow. Where the difference could lie in several places, `caret` decides: it is
- * right behind what was typed.
+ * since reading a long note again is slow. `caret` is the position right after the typed text. It tells a typed letter
+ * from an equal one beside it.
  */
 export function reconcileDocIntoYArray(
   doc: readonly NoteBlock[],

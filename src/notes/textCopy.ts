@@ -1,7 +1,7 @@
 import * as Y from 'yjs';
 
-// Copies of collaborative texts in which others are still writing. The id of each copied letter is derived from its old
-// one. So phones that copy the same text, or letters added to it later, agree on their place, and nothing is doubled.
+// Copies of collaborative texts in which others are still writing. The ids of the copied letters are derived from the
+// old ones. So the copies of two phones merge into one, and letters added to the old text later can still be copied.
 
 export type Content = Y.Item['content'];
 
@@ -68,7 +68,7 @@ export function copyText(text: Y.Text, copy: Y.ID, kept: boolean[], { isPlain }:
     byClient.set(item.id.client, own);
   }
   const copyOf = (id: Y.ID | null) => {
-    // A state made by hand can name a neighbour from another text. The copy then goes without this neighbour.
+    // In an invalid document, a letter's `origin` or `rightOrigin` can lie in another text. Its copy then gets null.
     const item = id && byClient.get(id.client)?.find((own) => own.id.clock <= id.clock && id.clock <= own.lastId.clock);
     if (!item) return null;
     return Y.createID(copyClient(text, copy, id.client), clocks.get(item)! + id.clock - item.id.clock);
