@@ -16,7 +16,7 @@ function readBurst({ type, data }: NotificationItem): Burst | null {
   return tasks.length ? { count: data.count, tasks, more: Math.max(0, data.count - tasks.length) } : null;
 }
 
-/** The tasks of a notification about several; null for any other. Memoized: each notification keeps its object. */
+/** Reads the tasks from a notification about several tasks; null for all other notifications. Memoized. */
 export function burstOf(item: NotificationItem): Burst | null {
   let burst = read.get(item);
   if (burst === undefined) {

@@ -167,7 +167,7 @@ export function receiveNotification(value: unknown): void {
   const { items, nextCursor } = store.getState().notifications;
   const isNew = !items.some(({ id }) => id === item.id);
   store.dispatch(notificationReceived(item));
-  // Taken from the store, where the item is marked as read if an earlier version of it was read here.
+  // The store's copy stays marked as read if the user has read an earlier version: the listener then shows no toast.
   const shown = store.getState().notifications.items.find(({ id }) => id === item.id);
   if (shown) arrivalListener?.(shown);
 

@@ -71,8 +71,8 @@ export function onTaskDay(date: Date, taskDay: Day, now = new Date()): Date {
 }
 
 /**
- * Moves a draft's reminder to the draft's day, at the same time of day. If that moment has passed, the reminder is set
- * for this time today, or else tomorrow. Returns the same object when the reminder is already on the draft's day.
+ * Moves a draft's reminder to the draft's day, at the same time of day. If that moment has passed, uses the same time
+ * today or, if that has passed too, tomorrow. Returns `date` itself if it is already on the draft's day.
  */
 export function onDraftDay(date: Date, day: Day, now = new Date()): Date {
   return toMarkingFormat(date) === day ? date : pickedReminderDate(date, day, now);

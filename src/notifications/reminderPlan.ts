@@ -62,7 +62,7 @@ export function planReminderReconcile<Row extends ReminderRow>(
 
   const missing = [...rowsById.values()]
     .filter((row) => !seen.has(row.id) && isOpen(row) && isMine(row))
-    // Skips reminders whose advance notice is already due: they have rung, or were set too late to ring in advance.
+    // Skips reminders whose advance notice is already due: they have probably rung, and would ring a second time.
     .filter(({ time }) => wholeMinute(reminderDueMs(time) - offsetSec * 1000) > nowMs)
     .sort((a, b) => reminderDueMs(a.time) - reminderDueMs(b.time));
   schedule.push(...missing.slice(0, Math.max(0, cap - kept)));

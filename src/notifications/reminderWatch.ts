@@ -15,7 +15,7 @@ const REMINDER_WATCH = 'reminderWatch';
 
 type Transform = (watch: ReminderWatchEntry[]) => ReminderWatchEntry[] | null | Promise<ReminderWatchEntry[] | null>;
 
-/** Raised at a sign-out. Updates that were requested before notice the new number and write nothing any more. */
+/** Raised at a sign-out. An update that was requested earlier sees that the number has changed, and writes nothing. */
 let generation = 0;
 const inOrder = serialChain();
 

@@ -122,7 +122,7 @@ export function rangSince(
   return [...first.values()];
 }
 
-/** Null if the service cannot know the task's id. Keep the order of the fields: entries are compared as JSON text. */
+/** Null if the id is not a UUID: the service has no such task. Keep the field order: entries are compared as JSON. */
 export function reminderRangEntry(entry: ReminderWatchEntry): FeedEntry | null {
   const time = canonicalTime(entry.time);
   const at = canonicalTime(entry.at);

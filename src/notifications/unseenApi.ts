@@ -5,7 +5,7 @@ import type { UnseenEntry } from './records';
 /** The most ids that one request may name. */
 export const UNSEEN_SEEN_MAX = 500;
 
-/** Resolves to `missing` for an older service without these endpoints, which knows of nothing new. */
+/** Resolves to `missing` if an older service lacks the endpoint. The app then shows no rows as new. */
 async function unlessMissing<Answer>(call: Promise<Answer>, missing: Answer): Promise<Answer> {
   try {
     return await call;

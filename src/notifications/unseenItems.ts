@@ -16,7 +16,7 @@ let fetchWanted = false;
 let reporting = false;
 /** Ids of rows that were seen here, which the service has yet to accept. */
 const unreported = new Set<string>();
-/** Rows seen before or during the current fetch. Its answer may be older, and must not mark them as new again. */
+/** Rows seen during the current fetch, or still unreported when it began. The fetch must not mark them as new again. */
 let seenDuringFetch: Set<string> | null = null;
 
 /** Ids that the service refuses with a 400 count as reported: it would refuse them again. */

@@ -68,7 +68,7 @@ export function rowFullyShown({ index, offset, viewport, bottomInset, headerOffs
 // The rest of this file starts and ends the visits of `visitModel`. It does so when the store, the app's lifecycle or
 // the home screen's focus changes.
 
-/** 1 while new rows on screen are being counted: the home screen has the focus and the app is not in the background. */
+/** 1 while new rows on screen can count as seen: the home screen has the focus and the app is not in the background. */
 export const unseenCountingSV = makeMutable(1);
 
 const inputsOf = ({ app, nonPersistent, settings }: RootState) => ({

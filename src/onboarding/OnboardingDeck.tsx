@@ -187,7 +187,7 @@ export function OnboardingDeck({ pagerX, pages, fills, press }: OnboardingDeckPr
 
   const presences = useMemo(() => pages.map(({ secondaryLabel }) => (secondaryLabel ? 1 : 0)), [pages]);
   const runs = useMemo(() => labelRuns(pages.map(({ primaryLabel }) => primaryLabel)), [pages]);
-  // Without any secondary button, a blank label is laid out in its place, so that a height can still be measured.
+  // All pages share one secondary button. If no page uses it, it is invisible; a space keeps its height measurable.
   const secondary = pages.find(({ secondaryLabel }) => secondaryLabel)?.secondaryLabel ?? ' ';
 
   const base = useSharedValue(0);

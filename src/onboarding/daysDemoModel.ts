@@ -3,8 +3,8 @@ import { deepenToContrast, INK_DARK } from '../ui/colorContrast';
 import { STORY_BEAT_MS } from './storyMotion';
 import type { StoryLeg } from './storyPill';
 
-// The second page's story: tasks leave a pile for the days that they belong to. Days count from today, columns from the
-// first day of the strip's first week.
+// The second page's story: tasks leave a pile for the days that they belong to. Day 0 is the day on which the story
+// begins, column 0 the first day of the strip's first week.
 
 export interface WeekTask {
   id: string;

@@ -110,7 +110,7 @@ export function createDaysStory(stage: DaysStage, first: DaysShown) {
   let generation = 0;
   let replays = 0;
   let awaited: Awaited | null = null;
-  /** These animations wait until the new week, or the new pile, has been rendered. */
+  /** Animations that wait for the next render: the slide to this column, and the fade-in before the story's replay. */
   let pendingSlide: number | null = null;
   let pendingFadeIn = false;
 
@@ -219,7 +219,7 @@ export function createDaysStory(stage: DaysStage, first: DaysShown) {
     stage.show({ week, carried: carries ? { column, ids: carried } : null, selected: column });
   }
 
-  /** Runs after another week has been rendered: carried rows are then on their new page, and the pages may move. */
+  /** Runs after each render of a changed `week`. If a new day has begun, its page has its rows by now and slides in. */
   function onWeekDrawn(): void {
     if (pendingSlide === null) return;
     const column = pendingSlide;

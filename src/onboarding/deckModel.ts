@@ -86,7 +86,7 @@ interface DeckRoom {
   base: number;
   copyTop: number;
   copy: number;
-  /** The height of the secondary button. The card of a page without that button is lower by this much. */
+  /** The height of the secondary button. On pages without that button, the card is shorter by this much. */
   room: number;
   presence: number;
 }

@@ -18,7 +18,7 @@ export const STORY_SPRING = { ...SPRING_STORY, overshootClamping: true };
 export const TOLVO_LIFT = 0.02;
 
 export const STRIKE_TIMING = { duration: STRIKE_DRAW_DURATION, easing: Easing.out(Easing.cubic) };
-/** The time from the end of the line through a finished title to the end of the band of colour that crosses the row. */
+/** After a finished title has been struck through, the band of colour takes this much longer to cross the row. */
 export const TICK_TAIL_MS = Math.round(SWEEP_DELAY + SWEEP_DURATION - STRIKE_DRAW_DURATION);
 
 /** How long rows take to move up. With reduced motion they fade out, and fade in at their new place. */
