@@ -1,6 +1,6 @@
 import type { ComponentType, Ref } from 'react';
 
-/** Commands take effect in the order given. Positions count UTF-16 code units; −1 stands for none. */
+/** Commands run in the order of the calls. Positions count UTF-16 code units. With −1, the field places the caret. */
 export interface ComposerFieldCommands {
   /** The tag by which keyboard events name the field. */
   readonly tag: number;
@@ -16,7 +16,7 @@ export interface ComposerFieldCommands {
   setInks(ink: string, placeholderInk: string): void;
 }
 
-/** The field holds its own text. It reports the user's changes to the text, but not those that a command makes. */
+/** The field holds its own text. It reports changes by the user and `recoverSuppressedPaste`, not by other commands. */
 export interface ComposerFieldEvents {
   onFieldChange(event: { text: string; start: number; end: number }): void;
   onFieldSelection(event: { start: number; end: number }): void;

@@ -38,7 +38,7 @@ export interface Keyboard {
   listen(events: KeyboardEvents): Subscription;
   /** Closes the keyboard; its text field loses the focus. */
   dismiss(): void;
-  /** Opens the keyboard before a text field has the focus, on devices that open it only while a touch is handled. */
+  /** Opens the keyboard for a field that gets the focus later. Some devices open it only while a touch is handled. */
   call?(): void;
   /** The tag by which events name a text field, given its view; 0 for none. */
   tagOf(field: unknown): number;

@@ -40,7 +40,7 @@ export interface NativeTolvoEventEmitter {
   onDayChanged(callback: () => void): Subscription;
   /** Called when the service has changes for this device. */
   onRemoteSyncSignal(callback: () => void): Subscription;
-  /** Called by the app once it listens for the change of day. */
+  /** Call once `onDayChanged` has its listener. The device then reports a change of day that happened earlier. */
   setListenersSetup(): void;
   /** The version of the note editor's contract. */
   getNoteEditorContract(): number;

@@ -32,5 +32,8 @@ export interface NativeYearViewProps {
   onMonthPress(press: MonthPress): void;
 }
 
-/** The twelve months of a year, each exactly on its tile of `gridLattice`, on a transparent background. */
+/**
+ * Draws a year's twelve months on a transparent background. Each must lie exactly where `gridLattice` puts it, as the
+ * zoom between the year and a month starts or ends there.
+ */
 export type NativeYearView = ComponentType<NativeYearViewProps>;

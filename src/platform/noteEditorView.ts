@@ -1,6 +1,6 @@
 import type { ComponentType, Ref } from 'react';
 
-/** Commands for an open editor. They take effect in the order given. */
+/** Commands for an open editor. They run in the order of the calls. */
 export interface NoteEditorCommands {
   focus(): void;
   focusAtEnd(): void;
@@ -55,7 +55,7 @@ export interface PastedAttachment {
 export interface NoteEditorEvents {
   /**
    * Reports the whole document after each change by the user or a command, but not after another device's change.
-   * `caret` counts the letters, line ends and files before the caret. It tells which of two equal letters was typed.
+   * `caret` is the number of letters, line ends and files before the caret. It shows which of two equal letters is new.
    */
   onEditIntent(event: { blocksJson: string; caret?: number }): void;
   onSelectionChange(event: NativeSelection): void;
@@ -75,7 +75,7 @@ export interface NoteEditorProps extends NoteEditorEvents {
   blocksJson: string;
   /** JSON that gives each attachment's "file://" address by its id. */
   attachmentUrisJson: string;
-  /** JSON that gives {width, height, durationMs, length, failed} for each attachment by its id. */
+  /** JSON that gives {width, height, durationMs, length, failed} by attachment id. `length` is text such as "1:05". */
   attachmentMetaJson: string;
   placeholder: string;
   autoFocus: boolean;

@@ -81,7 +81,7 @@ export interface Network {
 export interface BackButton {
   /** The newest handler is asked first; true means that it dealt with the press. */
   onPress(handler: () => boolean): Subscription;
-  /** Tells the device that an overlay opened or closed. An open one takes one more press of "back", which closes it. */
+  /** Tells the device that an overlay opened or closed. While one is open, "back" has to reach the app to close it. */
   overlayChanged(open: boolean): void;
   /**
    * Connects the navigation: `depth` counts the screens that can be left, `back` leaves the top one when no handler has
@@ -104,7 +104,7 @@ export interface ErrorReports {
 }
 
 export interface Sounds {
-  /** Mixes the app's audio with that of other apps. Recording a video can change this setting. */
+  /** Mixes the app's audio with that of other apps. Call it again after recording a video, which can undo it. */
   setAmbientCategory(): Promise<void>;
   /** Rejects when the file cannot be loaded. */
   load(key: string, fileName: string): Promise<void>;

@@ -7,7 +7,7 @@ interface Notifications {
   // Reminders
   /**
    * Sets a reminder's alarm, remembers it for the feed of notifications, and asks for the permissions that it needs to
-   * ring. If null, only the alarm is set.
+   * ring. While this is null, callers set only the alarm.
    */
   scheduleReminder: ((taskId: string, text: string, time: string) => void) | null;
   /** Call when a reminder is cancelled. Otherwise the feed of notifications would say later that it rang. */

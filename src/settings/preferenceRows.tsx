@@ -98,7 +98,10 @@ export const SharedWithMeRow = pageRow({ Icon: ShareIcon, to: 'SharedWithMe', on
 export const SharedByMeRow = pageRow({ Icon: PersonIcon, to: 'SharedByMe', onRoot: true });
 export const FeedBackRow = pageRow({ to: 'FeedbackSettings' });
 
-/** Schedules the daily summary again once notifications are allowed, as an alarm set before that does not ring. */
+/**
+ * Sets or cancels the daily summary's alarm. If the user then allows notifications, the alarm is set again, since one
+ * that was set without permission does not ring.
+ */
 async function switchDailySummary(
   on: boolean,
   { dailyNotificationUuid: id, dailyNotificationTime: time }: AppSettings,

@@ -26,5 +26,5 @@ function useAnswer<Answer>(ask: () => Promise<Answer>): Answer | null {
 /** Null until the system has answered. */
 export const useNotificationPermission = () => useAnswer(getNotificationPermission);
 
-/** Null until the system has answered, and on devices without alarms of their own. */
+/** Null until the system has answered, and always on a device without the `alarms` module. */
 export const useExactAlarmAccess = () => useAnswer(getExactAlarmAccess);

@@ -17,7 +17,7 @@ interface ResultSectionProps {
   onHold?(person: PersonHit): void;
 }
 
-/** Delete and Backspace stand in for a long press, which the keyboard lacks: holding Enter presses at once. */
+/** Lets Delete and Backspace do what a long press does. Enter cannot: it presses at once, however long it is held. */
 const heldByKey = (hold: () => void) =>
   ({
     onKeyDown: ({ key }: { key: string }) => {

@@ -97,7 +97,7 @@ export async function pushDirtyListPrefs(): Promise<void> {
 /** Null when the service's answer held no usable preferences. */
 export async function mergeFetchedListPrefs(listPrefs: unknown): Promise<Record<string, ListUserPrefs> | null> {
   const fetched = parseFetchedListPrefs(listPrefs);
-  // Reads all days in small pieces first. The merge would read them all at once, and touches would have to wait.
+  // The merge first reads all tasks not yet in memory, which would block touches. So they are read here, bit by bit.
   await readRemainingDays();
   return fetched && mergeFetchedListUserPrefs(fetched);
 }

@@ -26,9 +26,8 @@ async function mergePrefs(
 }
 
 /**
- * Pulls the rows of shares that the user has joined, and drops those of ended shares. If the service leaves such rows
- * out of its normal pulls, everything is pulled again. That is not needed after the first fetch of shares, as the phone
- * has just pulled everything.
+ * Pulls the rows of joined shares and drops those of ended ones. If the service leaves such changes out of its normal
+ * pulls, the phone pulls everything again, except after its first fetch of shares, when it has just done that.
  */
 async function pullSharedRows(areFirst: boolean): Promise<void> {
   await pullNews();
