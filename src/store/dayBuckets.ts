@@ -86,7 +86,7 @@ export function changedRow<R extends Row>(id: string, before: DayBuckets<R>, aft
   return null;
 }
 
-/** Whether a row that stood in the day before the action is gone from it. */
+/** Whether an action has taken the row out of the given day. */
 export function leftDay<R extends Row>(ref: RowRef, before: DayBuckets<R>, after: DayBuckets<R>): boolean {
   const has = (buckets: DayBuckets<R>) => buckets[ref.dateString]?.some((row) => row.id === ref.id) ?? false;
   return has(before) && !has(after);

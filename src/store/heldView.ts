@@ -2,7 +2,8 @@ import { releaseSheetBody } from './sheetBodyHold';
 import type { RootState, TolvoStore } from './state';
 
 // When a composer or edit session starts or ends (its edge), the store changes at once, but the keyboard takes a
-// moment. Screens read the store through this view, which can show the earlier state until the keyboard arrives.
+// moment. Screens read the store through this view, which can show the earlier state until the keyboard has opened or
+// closed.
 
 export const SESSION_HOLD_MAX_MS = 1000;
 

@@ -96,7 +96,7 @@ export const lists = createSlice({
       refreshDisplay(list);
     },
 
-    /** The last list cannot be deleted. */
+    /** Never deletes the only list that is left. */
     deleteList(state, { payload }: PayloadAction<ListDeletion>) {
       if (state.lists.length <= 1) return;
       const id = typeof payload === 'string' ? payload : payload.id;
@@ -176,7 +176,7 @@ export const {
   setListSortMode,
 } = lists.actions;
 
-/** The list that a new item goes to if the user has not chosen one; null when the user has no list of their own. */
+/** The first list that the user owns. New items go there if the user has not chosen a list. */
 export const selectFallbackList: (state: RootState) => List | null = createSelector(
   [(state: RootState) => state.lists.lists, (state: RootState) => state.sharing.roleByResourceId],
   (all, roles) => firstWritableList(all, roles),

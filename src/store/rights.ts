@@ -19,8 +19,8 @@ export interface Rights<Payload = any> {
 }
 
 /**
- * The rights of actions that anybody may dispatch: those on the user's own data, and those that only follow up a change
- * that was already allowed.
+ * For actions that need no permission: they change only the user's own data, or follow up a change that was already
+ * allowed.
  */
 export const ANYONE: Rights = {};
 

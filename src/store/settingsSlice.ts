@@ -33,7 +33,7 @@ const initialState: AppSettings = {
   notifyAssignmentsGrouped: null,
 };
 
-/** Settings that a reload from the database leaves alone, so that the user's choice always shows at once. */
+/** Settings that are never synced: the store has their latest values, so a reload from the database skips them. */
 const KEPT_IN_MEMORY = [
   'themeMode',
   'newTaskPosition',

@@ -199,8 +199,8 @@ export const taskSlice = createSlice({
     },
 
     /**
-     * `logReorder` is set after the user has reordered the tasks. Their new sort keys are then logged, while the caller
-     * writes them to the tasks' rows.
+     * `logReorder` is set after the user has reordered the tasks: their new sort keys then also go into the change log.
+     * The caller has to write the keys to the database itself.
      */
     setTasksForDate(state, { payload }: PayloadAction<{ dateString: string; tasks: Task[]; logReorder?: boolean }>) {
       if (!payload?.dateString || !payload.tasks) return;

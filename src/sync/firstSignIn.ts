@@ -134,8 +134,8 @@ export async function settleFirstSignIn(): Promise<boolean> {
     }
   }
   if (status?.hasExistingData) clearFilter();
-  // If a record of this sign-in exists already, the phone was empty when the sign-in began. There is then nothing to
-  // merge, and the account's settings win.
+  // A record of this sign-in exists here only if the phone was empty when the sign-in began. The settings of the
+  // account then replace those of the phone.
   const meeting = await meetingWithAccount();
   if (meeting && status?.hasExistingData !== false) await leaveSettingsToAccount(meeting);
   await beginFirstMeeting(accountId, status?.hasExistingData === false);

@@ -41,7 +41,10 @@ function partsOf({ earlier = [], payload, ...change }: PendingChange): SyncChang
   return [...earlier, payload].map((part) => ({ ...about, payload: part }));
 }
 
-/** The changes that fit into one request with all their parts. Lists are always included, as other rows need them. */
+/**
+ * The changes that fit into one request. A change that is sent in several parts takes up more room. Lists are always
+ * included, as other rows need them.
+ */
 function fitIntoRequest(pending: PendingChange[]): PendingChange[] {
   let room = PUSH_BATCH_SIZE - pending.filter(({ entityType }) => entityType === 'list').length;
   return pending.filter((change) => {
@@ -53,7 +56,7 @@ function fitIntoRequest(pending: PendingChange[]): PendingChange[] {
 
 /**
  * `versions` holds the service's versions that have won against the pushed changes. `revived` names deleted records
- * that only the last part of a change has restored: the earlier parts had no effect, so the change is sent again.
+ * that a change has restored with its last part. Its earlier parts had no effect, so the change is sent again.
  */
 function readConflicts({ accepted = [], conflicts = [] }: SyncPushResult) {
   const versions = new Map(conflicts.map(({ serverVersion }) => [keyOf(serverVersion), serverVersion]));

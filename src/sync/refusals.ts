@@ -27,7 +27,10 @@ export interface Refusals {
   lost: PendingChange[];
 }
 
-/** Each part of a change can be refused. Only the first refusal counts, as later parts may fail just because of it. */
+/**
+ * A change that is sent in several parts can be refused several times. Only the first refusal counts, as later parts
+ * may fail just because of it.
+ */
 export function refusedChanges(pending: readonly PendingChange[], rejected: readonly SyncRefusal[]): Refused[] {
   const refused = new Map<PendingChange, SyncRefusal>();
   for (const refusal of rejected) {

@@ -52,7 +52,7 @@ export class SyncClientChanged extends Error {
   }
 }
 
-/** Must be the first step of every transaction that stores an answer of the service. */
+/** Call this first in a transaction that stores an answer of the service. Throws if an earlier user asked for it. */
 export async function assertSameClient(clientId: string | undefined): Promise<void> {
   if (!clientId || (await getSyncMeta())?.clientId !== clientId) throw new SyncClientChanged();
 }
