@@ -143,7 +143,7 @@ export default defineConfig(({ mode, isSsrBuild }) => ({
       babel: {
         plugins: [
           ['babel-plugin-react-compiler', drawsOnlyChanges],
-          // On phones, worklets carry their source text along to another runtime. A page has only one.
+          // Leaves out the source text of worklets. Only phones need it, since they run worklets in a second runtime.
           ['react-native-worklets/plugin', { omitNativeOnlyData: true }],
         ],
       },

@@ -1,4 +1,4 @@
-/** The setting that holds the user's consent for this kind of client. */
+/** The setting that stores whether the user has agreed to diagnostics on this kind of client. */
 export const TELEMETRY_CONSENT_FIELD = 'telemetryEnabledMobile';
 /** The consent settings of other kinds of client, which this device ignores. */
 export const TELEMETRY_CONSENT_FIELDS_OTHER_PLATFORMS = ['telemetryEnabledWeb', 'telemetryEnabledDesktop'];

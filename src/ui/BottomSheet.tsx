@@ -27,7 +27,7 @@ export interface BottomSheetProps {
 
 type Phase = 'away' | 'open' | 'closing';
 
-/** Its screen mounts a sheet once, and opens it with `present`. The content exists only while the sheet can be seen. */
+/** A screen mounts its sheet once, and opens it with `present`. The content exists only while the sheet can be seen. */
 export function BottomSheet({ ref, label, heights, onPresented, onDismiss, children }: BottomSheetProps) {
   const [phase, setPhase] = useState<Phase>('away');
   const reportDismissal = useRef(onDismiss);

@@ -32,7 +32,7 @@ const canWait: Record<PartPlace, (slice: Slice) => boolean> = {
   beneath: () => false,
 };
 
-/** A view of the store for one part of the screen. The part may see a change some frames after the current page. */
+/** A view of the store for one part of the screen. Some changes appear in it a few frames late. */
 export function followingStore(view: TolvoStore, place: () => PartPlace) {
   const subscribers = new Set<() => void>();
   let last = view.getState();

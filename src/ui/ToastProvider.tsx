@@ -26,7 +26,7 @@ interface ToastProviderProps extends ToastSettings {
 
 const ToastContext = createContext<ToastOperations | null>(null);
 
-/** @offered The toasts for a component. Unlike `toast`, it throws when there is no provider to show them. */
+/** @offered Returns the functions that show toasts. Unlike `toast`, it throws when no provider is mounted. */
 export function useToast(): ToastOperations {
   const operations = useContext(ToastContext);
   if (!operations) throw new Error('useToast must be used within a <ToastProvider>');

@@ -5,7 +5,7 @@ import { useTheme } from './useTheme';
 
 const FADE_HEIGHT = 12;
 
-/** Hides scrolling content behind the buttons at the top of a screen. The content fades out at its lower edge. */
+/** Hides scrolling content behind the buttons at the top of a screen. The cover's lower edge fades out. */
 export function TopCover({ height, ...view }: ViewProps & { height: number }) {
   const { background } = useTheme().colors;
   const fade = useId();

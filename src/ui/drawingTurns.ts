@@ -15,7 +15,7 @@ let answering = false;
 /** Listens for the app leaving the screen, which runs all waiting renders at once. Null while none wait. */
 let leaving: Subscription | null = null;
 
-/** Runs a function after the current frame, which is long already, has been drawn and the next one has begun. */
+/** Runs a function after the next frame has begun, since the current one already takes long. */
 const afterFrame = (run: Run) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(run)));
 
 /** Runs the waiting renders of the first turn together. Only the parts around the page get a frame each. */

@@ -1,6 +1,6 @@
 import { clamp } from '../lib/rubberBand';
 
-/** Places in screen coordinates: of a form's part that must be visible, and of the band between header and keyboard. */
+/** Where a part of a form is on the screen, and the band between header and keyboard in which it must show. */
 export interface FormSight {
   top: number;
   height: number;

@@ -1,6 +1,6 @@
 /**
- * The drawings of the icons. All stand on one grid of 24 units, keep to the 18 in its middle, and are drawn with one
- * line: round ends, round joins. A round shape is 18 across, a square one 16, so that they look equally large.
+ * The drawings of the icons. All lie on a grid of 24 units, keep to the 18 in its middle, and have lines with round
+ * ends and joins. A round shape is 18 across, a square one 16, so that they look equally large.
  */
 export interface Shape {
   line: string;

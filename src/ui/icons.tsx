@@ -3,7 +3,7 @@ import Svg, { Circle, G, Path } from 'react-native-svg';
 import { LINE_WIDTH, SHAPES, type Shape } from './iconShapes';
 
 export interface IconProps {
-  /** The square's side, in points. */
+  /** The icon's width and height, in points. `width` and `height` override it. */
   size?: number;
   width?: number;
   height?: number;

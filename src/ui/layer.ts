@@ -52,7 +52,7 @@ export const AWAITING = { dataSet: { awaiting: 1 } } as object;
 
 /**
  * Properties for an invisible last child of a moving view, placed where the view will come to rest. A touch there
- * counts for the view, wherever it is by then. A touch elsewhere on the moving view goes to what lies beneath.
+ * counts for the view, even before it has arrived. A touch elsewhere on the moving view goes to what lies beneath.
  */
 export const LANDING = { dataSet: { landing: 1 } } as object;
 

@@ -82,7 +82,7 @@ export interface SessionSurfaces {
 export const sheetFillSV = makeMutable<SheetFillColors | null>(null);
 export const pillWashSV = makeMutable<PillWashColors | null>(null);
 export const barPickSV = makeMutable<string | null>(null);
-/** The day that the dimmed calendar leaves bright for an edit that has begun; null once the store knows of the edit. */
+/** The edited row's day, which the dimmed calendar leaves bright. Only set until the store knows of the edit. */
 export const calendarHoleAheadSV = makeMutable<{ id: string; cell: unknown } | null>(null);
 
 const mix = (ink: string, panel: string, alpha: number) =>

@@ -12,7 +12,7 @@ function is24Hour(): boolean {
   try {
     return device().locale.uses24HourClock();
   } catch {
-    // A device that cannot tell gets the 12-hour clock, since "am" and "pm" leave no doubt about the time.
+    // If the device's setting is unknown, the 12-hour clock is used, since "am" and "pm" leave no doubt about the time.
     return false;
   }
 }

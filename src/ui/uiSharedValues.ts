@@ -97,7 +97,7 @@ export const menuTextRoomSV = makeMutable(Number.POSITIVE_INFINITY);
 
 // Calendar, notes view and rows
 
-/** How far the day pages are still below their usual place. The calendar can unfold in a session and push them down. */
+/** How far the day pages lie below their usual place: during a session, the calendar can unfold and push them down. */
 export const dayPagesWaySV = makeMutable(0);
 /** 1 while the notes view is on; a swipe then does not turn to another day. */
 export const notesViewSV = makeMutable(0);

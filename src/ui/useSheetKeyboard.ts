@@ -75,8 +75,7 @@ export function useSheetKeyboard(
       onInteractive: ({ height }) => heightSV.set(height),
       onEnd: ({ height }) => {
         heightSV.set(height);
-        // Read only now: a browser's toolbars appear or hide after the start of the move and change the window's
-        // height.
+        // Not computed in `onStart`: a browser's toolbars may appear or hide after it and change the window's height.
         keyboardTop.current = height > 0 ? Dimensions.get('window').height - height : NO_KEYBOARD;
         if (height > 0) latestRevealField.current();
       },
