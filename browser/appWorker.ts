@@ -11,7 +11,7 @@ const newController = () =>
     setTimeout(resolve, TAKE_OVER_PATIENCE_MS, false);
   });
 
-/** Reads the app's stored files for the service worker, which cannot read them itself in Safari 17. */
+/** Reads files of the origin private file system for the service worker, which has no access to it in Safari 17. */
 function answerForFiles(): void {
   let reader: Worker | undefined;
   navigator.serviceWorker.addEventListener('message', ({ data, ports }) => {
@@ -56,8 +56,7 @@ async function renewUnseen(): Promise<void> {
   await registration?.update();
   const { installing } = registration ?? {};
   if (installing) await new Promise((resolve) => installing.addEventListener('statechange', resolve, { once: true }));
-  // If the user is already back, the newer version keeps waiting: requests of a page in use can hold up the takeover
-  // until the page closes.
+  // Only while the page is hidden: when it is in use, its requests can hold up the takeover until the page closes.
   if (document.visibilityState === 'hidden') registration?.waiting?.postMessage('skipWaiting');
 }
 

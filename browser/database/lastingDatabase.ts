@@ -176,13 +176,13 @@ export class LastingDatabase {
     const [seat = NOBODY] = await answer(connection.transaction(OWNER).objectStore(OWNER).getAllKeys());
     if (!this.seat) {
       this.seat = seat;
-      // Takes the seat later, since on a slow disk a write now would delay the reads at the app's start. If that write
-      // fails for lack of room, the next one takes the seat.
+      // Takes the seat later, since on a slow disk a write now would delay the reads at the app's start. If the later
+      // write fails for lack of room, the page's next write takes the seat.
       setTimeout(() => {
         if (!this.writes) this.change(connection, OWNER, () => {}).catch(() => {});
       }, SEAT_AFTER_MS);
     } else if (!this.isOurs(seat) && indexedDB.cmp(seat, this.seat)) {
-      // Another page has taken over, or the site's data was cleared: this page must not write its old data back.
+      // If a newer page has taken over, or the site's data was cleared, this page must not write its old data back.
       if (seat === NOBODY || this.isOurs(this.seat) || indexedDB.cmp(seat, [this.page]) > 0) return startAnew();
       this.seat = seat;
       this.isOutdated = true;

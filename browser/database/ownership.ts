@@ -1,6 +1,6 @@
 // Two pages that write one file would destroy it, so the page that holds this lock is the only one to open it.
 const LOCK = 'tolvo-database';
-/** How long another page may take to store its changes. After that it is probably suspended, or unable to store. */
+/** How long another page may take to store its changes and give up the database, before the user is told of a delay. */
 const SILENCE_MS = 5000;
 
 let requests: BroadcastChannel | null = null;

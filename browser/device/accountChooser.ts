@@ -38,7 +38,7 @@ function askWho(back: BackButton): Promise<Identity | null> {
     dialog.className = 'alert';
     dialog.setAttribute('aria-labelledby', 'chooser-title');
     dialog.innerHTML = CONTENT;
-    // "Back" and the Escape key close the dialog through `press`, not through the browser.
+    // The browser must not close the dialog at the Escape key: `back.onPress` below handles that key and "back".
     dialog.setAttribute('closedby', 'none');
     dialog.oncancel = (event) => event.preventDefault();
     dialog.querySelector('button')!.onclick = () => close(null);

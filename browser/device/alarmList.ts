@@ -31,7 +31,7 @@ export interface DailySlot {
   lastDay: string;
 }
 
-/** The local minute that the summary's UTC `time` meant when it was set. It stays the same in other time zones. */
+/** The summary's UTC `time`, and the local minute of the day at which it rings, even after a change of time zone. */
 interface ChosenHour {
   time: string;
   minute: number;

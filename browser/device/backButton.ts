@@ -17,7 +17,7 @@ function leaveUnseen(back: () => void): void {
 }
 
 /**
- * Keeps one entry in the browser history for each level that "back" can leave, holding nothing but the level's number.
+ * Keeps one entry in the browser history for each level that "back" can leave. An entry stores only its level's number.
  * Returns a function to call whenever the depth may have changed.
  */
 function bindBack(depth: () => number, back: () => void): () => void {

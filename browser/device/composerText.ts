@@ -89,7 +89,8 @@ export class ComposerText implements ComposerFieldCommands {
     this.rollPlaceholder();
     const sameMeasures =
       fontScale === props.fontScale && maxLines === props.maxLines && inlineWidth === props.inlineWidth;
-    // Measuring forces a layout, so it waits for a change of these values. A `ResizeObserver` reports a new width.
+    // Measuring forces a layout, so it is skipped while the font scale and the limits stay the same. When the field's
+    // own width changes, the `ResizeObserver` measures again.
     if (!this.size || !sameMeasures) this.measure();
   }
 

@@ -37,7 +37,7 @@ function download(file: File, title: string): void {
 /** In an app on an iPhone's home screen, no way leads back from a tab or a download. So files are shared instead. */
 const mustShare = () => (navigator as { standalone?: boolean }).standalone === true && !!navigator.share;
 
-/** Resolves to false when the browser demands a touch first, just as `openTab` returns false then. */
+/** Resolves to false if the browser demands a touch first. */
 async function share(file: File): Promise<boolean> {
   try {
     await navigator.share({ files: [file] });

@@ -3,7 +3,7 @@ import { isFull } from '../database/lastingDatabase';
 import type { STORED_FILES } from '../storedFiles';
 import { onceDone } from './onceDone';
 
-// The app's file paths lead into the browser's origin private file system (OPFS). There, one folder holds them all.
+// The app's files lie in the browser's origin private file system (OPFS), all in one folder.
 
 export const FILES_ROOT = '/tolvo-files';
 /** The folder of files that are still being written. The app sees them only once they are complete. */

@@ -38,7 +38,7 @@ export function requestAsPhonesDo(): void {
     const reader = answer.body.getReader();
     const bytes = new ReadableStream(
       {
-        // The timeout only runs while the next bytes are awaited, so a slow reader loses nothing.
+        // The timeout only runs while the next bytes are awaited, so the app may take any time between two reads.
         pull: async (stream) => {
           const { done, value } = await within(ANSWER_MS, reader.read());
           if (done) stream.close();

@@ -2,7 +2,7 @@ import type { PixelSize } from '../../../src/platform/camera';
 import type { LiveCamera } from './liveCamera';
 import { MediaStreamTrackGenerator, MediaStreamTrackProcessor } from './trackStreams';
 
-/** Fits the camera's picture into the wanted size, whichever way the phone is held. Encoders need even sides. */
+/** Fits the camera's picture into the wanted size, held upright or sideways. Encoders need an even width and height. */
 export function filmSize(camera: PixelSize, wanted: PixelSize): PixelSize {
   const longer = Math.max(wanted.width, wanted.height) / Math.max(camera.width, camera.height);
   const shorter = Math.min(wanted.width, wanted.height) / Math.min(camera.width, camera.height);

@@ -105,7 +105,7 @@ export class LiveCamera implements CameraController {
   }
 }
 
-/** The preview calls this method to hand an output the running camera. The app does not see the method. */
+/** What photo, film and code outputs share: the preview gives them the running camera, or null while there is none. */
 export interface CameraPart {
   connect?(camera: LiveCamera | null): void;
 }

@@ -9,7 +9,7 @@ export interface PreviewView {
   mirrored: boolean;
 }
 
-/** The place in the camera's picture, 0 to 1 each way, that shows at a point of the preview. */
+/** Converts a point of the preview to a place in the camera's picture, from 0 to 1 in each direction. */
 export function pictureAt(x: number, y: number, { frame, picture, fit, zoom, mirrored }: PreviewView) {
   const scales = [frame.width / picture.width, frame.height / picture.height];
   const scale = (fit === 'cover' ? Math.max(...scales) : Math.min(...scales)) * zoom;

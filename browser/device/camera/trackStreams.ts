@@ -12,7 +12,7 @@ interface TrackStreams {
 
 export const { MediaStreamTrackProcessor, MediaStreamTrackGenerator } = globalThis as TrackStreams;
 
-/** A video element outside the page that shows the camera once it plays, for browsers without streams of frames. */
+/** Creates a video element, not added to the page, from which single pictures of the camera can be taken. */
 export function unseenVideo(track: MediaStreamTrack): HTMLVideoElement {
   const video = document.createElement('video');
   return Object.assign(video, { muted: true, playsInline: true, srcObject: new MediaStream([track]) });

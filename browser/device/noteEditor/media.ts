@@ -143,7 +143,7 @@ class MediaView implements NodeView {
   destroy = () => this.board.leave(this);
 }
 
-/** An item of a check list. Its box is no real checkbox, which could be ticked in a read-only note. */
+/** An item of a check list. Its box is not a real checkbox, since users could tick that even in a read-only note. */
 export class CheckItemView implements NodeView {
   readonly dom = document.createElement('li');
   readonly contentDOM = document.createElement('div');
@@ -179,8 +179,8 @@ export class CheckItemView implements NodeView {
   }
 
   /**
-   * ProseMirror must ignore changes of attributes, which only this class makes. The browser may change the text, as at
-   * a Backspace on a phone.
+   * ProseMirror must ignore changes of attributes, since only this class makes them. It must read changes of the text,
+   * since the browser makes some, for example at a Backspace on a phone.
    */
   ignoreMutation = ({ type }: { type: string }) => type === 'attributes';
 }

@@ -5,7 +5,7 @@ import { pairInOrder, sharedEnds } from '../../../src/notes/align';
 import { textSteps } from './textSteps';
 
 const textOf = (node: Node) => node.textBetween(0, node.content.size, '', '\n');
-/** Added to the likeness of a new line that holds the word before the caret, to pair it with the line being written. */
+/** Added to a new line's likeness if it contains the word before the caret, to pair it with the line being written. */
 const WORD_LIKENESS = 1000;
 const wordBefore = (line: Node, offset: number) => /\S+$/.exec(textOf(line).slice(0, offset))?.[0];
 
