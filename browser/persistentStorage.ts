@@ -3,7 +3,7 @@ import { getStore } from '../src/store/access';
 
 /**
  * Asks the browser not to evict the app's data when space runs short. Some browsers pass the question on to the user,
- * so it is only asked once there is data to keep.
+ * so the app does not ask before there is data to keep.
  */
 export function askToKeepData(): void {
   const store = getStore();

@@ -1,4 +1,4 @@
-/** Dispatched right before a restart. A listener that prevents it postpones the restart, and is asked again. */
+/** Dispatched right before a restart. If a listener cancels this event, the restart waits and the event is repeated. */
 export const RESTART = 'tolvo-restart';
 const ASK_AGAIN_MS = 50;
 

@@ -24,7 +24,7 @@ async function findFile(pathname: string): Promise<File> {
   return (await folder.getFileHandle(names.at(-1)!)).getFile();
 }
 
-/** The byte range that a "Range" header asks for, end exclusive; null without one, "unsatisfiable" outside the file. */
+/** The byte range in a "Range" header, end exclusive. Null if there is none, "unsatisfiable" if outside the file. */
 export function readRange(header: string | null, size: number): [start: number, end: number] | 'unsatisfiable' | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!first && !last) return null;
@@ -34,7 +34,7 @@ export function readRange(header: string | null, size: number): [start: number, 
   return start < end ? [start, end] : 'unsatisfiable';
 }
 
-/** Files up to this size serve as thumbnails as they are. */
+/** Files up to this size are used as thumbnails without being scaled down. */
 const SMALL_BYTES = 150_000;
 const SMALL_EDGE = 320;
 

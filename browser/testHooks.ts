@@ -23,7 +23,7 @@ export function installTestHooks(pages: PageStore): void {
   const signOut = async () => {
     await getStore()?.dispatch(logoutUser());
   };
-  /** Shows what was written to the database without the store, as after a sync. */
+  /** Shows rows that were written straight to the database, not through the store, as after a sync. */
   const showSynced = async () => {
     const store = getStore();
     if (store) await rehydrateFromDatabase(store, { arrivals: true });

@@ -1,4 +1,4 @@
-/** The methods of local storage that the device uses. Tests pass an object that keeps everything in memory. */
+/** The methods of local storage that this folder uses. Tests pass an object that keeps everything in memory. */
 export type TextStorage = Pick<Storage, 'length' | 'key' | 'getItem' | 'setItem' | 'removeItem'>;
 
 export function keysBelow(storage: TextStorage, prefix: string): string[] {

@@ -2,7 +2,7 @@ import { getDb } from '../../src/db/connection';
 import { IS_OPEN_TASK } from '../../src/db/schema';
 import { getTodayString } from '../../src/lib/dates';
 
-// The device's own queries of the app's database. Nothing here may run before the app has opened it.
+// Database queries for reminders and the app icon's badge. Run them only after the app has opened the database.
 
 /** Includes earlier days: the app will move their open tasks to today. */
 const OPEN_TODAY = `FROM tasks WHERE dateString <= ? AND ${IS_OPEN_TASK}`;
@@ -17,7 +17,7 @@ export function countOpenTasksToday(): number {
   return getDb().runSync<{ count: number }>(`SELECT COUNT(*) AS count ${OPEN_TODAY}`, [getTodayString()]).rows[0].count;
 }
 
-/** The reminder of a task that is still to be done, as it stands now; null for one that is done, deleted or has none. */
+/** A task's current text and reminder time. Null if the task is done or deleted, or has no reminder. */
 export function openReminder(taskId: string): { text: string; time: string } | null {
   const [task] = getDb().runSync<{ text: string | null; time: string | null }>(
     `SELECT text, time FROM tasks WHERE id = ? AND ${IS_OPEN_TASK}`,

@@ -41,8 +41,8 @@ export function TolvoVideoView({ ref, source, paused, muted, ...events }: VideoV
   }));
 
   const onRefused = useEffectEvent((error: Error) => {
-    // Some browsers' autoplay policy forbids sound long after a tap. Reported like the end of the video, so that the
-    // user can press "play".
+    // Some browsers refuse to play sound if the user's last tap was long ago. The app is told that the video has ended,
+    // so that the user can press "play".
     if (error.name === 'NotAllowedError') events.onVideoEnd();
   });
   const onFailed = async (message: string) => {

@@ -85,7 +85,7 @@ function Column({ column, lens, rowHeight, visibleRows, onRowPassed, onPick }: C
   );
 }
 
-/** A copy of the column in the band around the chosen row. It shows the rows there in the band's own colour. */
+/** A copy of the column's rows in another colour, clipped to the band around the chosen row. */
 function WheelLens({ column, lens }: Pick<ColumnProps, 'column' | 'lens'>) {
   return (
     <div className="wheel-lens" style={{ width: column.width, fontSize: column.fontSize }}>

@@ -129,8 +129,8 @@ export class WheelScroll {
   }
 
   /**
-   * Styles the rows of a resting column by a class. Only a turning column animates its rows by the scrolling: each is
-   * then a compositor layer, which would slow every other motion on the page.
+   * Styles the rows of a resting column by a class. Only a turning column uses scroll-driven animations: they make each
+   * row a compositor layer, and many layers slow all other animations on the page.
    */
   private rest(middle = this.row()): void {
     for (const row of this.sides) row.classList.remove('wheel-side');
@@ -146,7 +146,7 @@ export class WheelScroll {
   }
 
   private scrolled(): void {
-    // Read before anything is written, or the browser would have to lay out the page in between.
+    // The row is found first: reading the scroll position after styles have been written would force a layout.
     const row = this.row();
     if (this.lens) this.followByHand(row, this.lens.current);
     // The column has only jumped to a row set by the app. That does not count as turning.

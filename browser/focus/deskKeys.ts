@@ -39,7 +39,7 @@ const GRID_STEPS: Record<string, (grid: HTMLElement) => number> = {
   ArrowDown: rowStep,
 };
 
-/** The dialog around a menu, since the focus is there when the menu has just opened. */
+/** Matches the dialog around a menu, not the menu itself: when a menu opens, the dialog has the focus. */
 const MENU = `${DIALOG}:has([role="menu"])`;
 
 /** The arrow keys move the focus between the parts of a grid or a menu. */

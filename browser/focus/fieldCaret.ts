@@ -10,8 +10,8 @@ export function caretAfterRewrite(typed: string, caret: number, text: string): n
 }
 
 /**
- * Keeps the caret in place when the app rewrites typed text, such as a code in capitals. Phones do so by themselves,
- * while browsers move the caret to the end.
+ * Keeps the caret in place when the app rewrites typed text, for example in capitals. Browsers would move the caret to
+ * the end, while phones keep it in place by themselves.
  */
 export function keepCaretInField(): void {
   let typed = '';

@@ -59,8 +59,8 @@ function nameScreen(screen: HTMLElement): void {
 }
 
 /**
- * Focuses the layer itself, so that a screen reader announces it and goes on from there. Not a button in it, which a
- * key that is still held down would press.
+ * Focuses the layer itself, so that a screen reader announces it and goes on from there. If a button in the layer got
+ * the focus, a key that is still held down would press that button.
  */
 function enter(layer: HTMLElement): void {
   if (!layer.matches(OVERLAY)) nameScreen(layer);
@@ -124,8 +124,8 @@ export function createFocusReturn(): (kind: string) => void {
 
   let rescue: ReturnType<typeof setTimeout> | undefined;
   /**
-   * After a moment, puts the focus on or near a place, unless something else has taken it. Further calls until then
-   * are ignored. Only one with `isUncovered` replaces the first: its place was covered by a layer that has just closed.
+   * After a moment, puts the focus on or near `place`, unless another element has taken it. Until then, further calls
+   * are ignored. But a call with `isUncovered` replaces the first: a layer over its `place` has just closed.
    */
   const stayNear = (place: Place, isUncovered = false) => {
     if (rescue !== undefined && !isUncovered) return;

@@ -26,8 +26,8 @@ export function callKeyboard(): void {
 }
 
 /**
- * Focuses a field opened by a long press once more when the finger lifts. Safari opens no keyboard for the first focus,
- * which came from the long press's timer and not from a user gesture.
+ * When the finger lifts after a long press that has opened a text field, focuses that field again. Safari opens no
+ * keyboard for the first focus, which came from the long press's timer and not from a user gesture.
  */
 export function refocusHeldFields(): void {
   let before: Element | null = null;

@@ -10,8 +10,8 @@ let origin: HTMLElement | null = null;
 export const originOf = (element: Element): HTMLElement[] => (element === control && origin ? [origin] : []);
 
 /**
- * A toast, and the "Undo" that it offers, is soon gone. So the Tab key reaches its control next, from wherever the
- * focus is. Another Tab goes on from that earlier place, and the focus returns to it when the toast leaves.
+ * A toast with its "Undo" is soon gone, so the Tab key reaches the toast's control first. The next Tab goes on from the
+ * element that had the focus before. If the toast leaves, that element gets the focus back.
  */
 export function reachToastControls(): void {
   const passed = new WeakMap<Element, string>();

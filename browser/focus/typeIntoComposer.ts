@@ -15,7 +15,7 @@ function inSight(field: HTMLElement): boolean {
   return layers.find((layer) => !layer.closest(HIDDEN)?.querySelector(FIELD)) === field;
 }
 
-/** The text field of the pane that is open, or is just sliding in, in the sheet below the composer. */
+/** The text field of the open pane in the sheet below the composer. The pane may still be sliding in. */
 const paneField = () =>
   [...document.querySelectorAll('input')].find((field) => textFieldIn(field) && !field.closest(PASSED_OVER));
 
@@ -33,7 +33,7 @@ export function writesLetter({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): 
 
 /**
  * On desktops, people type without clicking first. Text typed or pasted while no field has the focus goes into the
- * composer, if it can be seen, or into the field of the pane that is open beside it.
+ * composer if that is visible. But if a pane with a text field is open below the composer, that field gets the text.
  */
 export function typeIntoComposer(): void {
   document.addEventListener('focusin', ({ target }) => {

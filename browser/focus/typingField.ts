@@ -50,7 +50,10 @@ document.addEventListener(
 
 export const isTabbing = () => lastKey === 'Tab';
 
-/** Whether the Tab key has moved the focus out of the page. The user is still writing then: another Tab comes back. */
+/**
+ * Whether the Tab key has moved the focus out of the page. The user still counts as writing, since another Tab brings
+ * the focus back.
+ */
 const hasTabbedOut = (active: Element | null) => isTabbing() && active === document.body && isInSight(keptField);
 
 /**

@@ -8,8 +8,8 @@ import { type Aim, isUnsettled, newestLayer, restingAt } from './restingPlaces';
  */
 const SECOND_TAP_MS = 300;
 /**
- * A touch on something that still moves is ignored if it comes this soon after another tap. This is a little less than
- * 300 ms, so that a pause of about 300 ms is always long enough.
+ * A touch on something that still moves is ignored if it comes this soon after another tap. The limit is a little below
+ * `SECOND_TAP_MS`: timing is inexact, and a pause of 300 ms must never count as too short.
  */
 const BY_HEART_MS = 250;
 const FINGERTIP = 24;
@@ -54,7 +54,7 @@ interface Touch extends Place {
   goal?: Aim | null;
   /** The closest control around the goal, or the goal itself. */
   control?: Element;
-  /** Whether the finger came down on something that was only passing there, not on the goal. */
+  /** Whether the finger came down on an element that is about to leave this place, not on the goal. */
   isAside: boolean;
 }
 

@@ -8,7 +8,7 @@ const SHEET = '[data-sheet]';
 const AWAITING = '[data-awaiting]';
 /**
  * An invisible child of a moving view, placed where the view will come to rest. Until then it takes the touches there.
- * At rest, the lower right corners of both meet.
+ * The distance between the lower right corners of the two shows how far the view still has to move.
  */
 const LANDING = '[data-landing]';
 
