@@ -18,7 +18,7 @@ function onPath(names) {
   return null;
 }
 
-/** Chromium without windows, notifications and cameras, which needs a third less processor time. */
+/** Chromium without windows, notifications or cameras. It needs a third less processor time. */
 const LIGHT_NAME = 'chromium-headless-shell';
 
 function install(name) {

@@ -4,7 +4,7 @@ import { dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-/** `@offered` in the comment right above an export marks what its module offers to callers that are yet to come. */
+/** `@offered` in the comment right above an export marks it as meant for future callers. It may then be unused. */
 const EXPORT = /(@offered\b(?:[^*]|\*(?!\/))*\*\/\n)?^export (?:async )?(?:const|let|function|class) (\w+)/gm;
 const IMPORT = /^(?:import|export)\s+([^;'"]*?)\s*from\s*['"](\.[^'"]+)['"]|\bimport\s*\(\s*['"](\.[^'"]+)['"]\s*\)/gm;
 
@@ -20,7 +20,7 @@ for (const name of ['vite.config.ts', 'packageRewrites.ts']) {
 }
 
 const isTest = (path) => /^tests\/|\.test\.tsx?$|\/test[A-Z]\w+\.ts$/.test(relative(root, path));
-/** Files that the build puts in place of a package's own are not checked: other packages use their exports. */
+/** Files named in the build's settings are not checked: npm packages import from them, which this script cannot see. */
 const isPackage = (path) => build.includes(`('${relative(root, path)}')`);
 
 /** The names in the braces of an import. Returns no set for an import without braces, which may use any export. */

@@ -6,7 +6,7 @@ import { Refusal } from './refusal';
 import type { Session } from './tables';
 
 const MAX_AVATAR_BYTES = 2 * 1024 * 1024;
-/** An upload may exceed the limit by one byte, so that `confirm` can tell the user what was wrong. */
+/** Uploads that are one byte too large still arrive, so that `confirm` can say what is wrong. Larger uploads fail. */
 const MAX_UPLOAD_BYTES = MAX_AVATAR_BYTES + 1;
 /** The longest side that an avatar may have, in pixels. Phones make avatars of half this size. */
 const MAX_AVATAR_EDGE = 1024;

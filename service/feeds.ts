@@ -33,9 +33,9 @@ const BEHIND_LISTS = 1;
 const ON_FIRST_PAGE = BEHIND_LISTS + 1;
 
 /**
- * The distance of a record from today in days. Lists and settings have 0, which sends them first. Deleted lists do as
- * well: a device must know that a list was deleted before it deletes the rows, or it would lose unsent edits. Open rows
- * of past days count as today's, as phones move them to today.
+ * The distance of a record from today in days. Lists and settings have 0, which sends them first. Even deleted lists
+ * have 0: a device that deleted a list's rows before it knew of the list's delete would lose unsent edits of the rows.
+ * Open rows of past days count as today's, as phones move them to today.
  */
 function distanceFrom(today: string, record: SyncRecord | undefined): number {
   if (!record || (record.deletedAt && record.entityType !== 'list')) return AT_THE_END;

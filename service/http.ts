@@ -39,8 +39,8 @@ export async function bodyOf(c: Call): Promise<Fields> {
 }
 
 /**
- * The service's address as the device reaches it. A proxy may receive HTTPS requests and pass them on over HTTP, which
- * only its header shows. The address must then be HTTPS, since a page loaded over HTTPS may not call an HTTP address.
+ * The service's address as the device reaches it. If a proxy has turned an HTTPS request into an HTTP one, a header
+ * says so. The address must then be HTTPS, since a page loaded over HTTPS may not call an HTTP address.
  */
 export function originOf(c: Call): string {
   const { origin, host } = new URL(c.req.url);

@@ -12,7 +12,7 @@ const DELETED_AFTER_MS = 30 * DAY_MS;
 /** Files to which no attachment or account refers are kept this long, as they may still be uploading. */
 const UNOWNED_AFTER_MS = HOUR_MS;
 
-/** Garbage collection of files that nobody can reach any more, as their devices vanished before deleting them. */
+/** Garbage collection of uploaded files that nobody can reach any more, but that no device has deleted. */
 export class Leftovers {
   #timer: ReturnType<typeof setInterval> | undefined;
 

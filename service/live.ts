@@ -117,8 +117,8 @@ export class LiveChannel {
   }
 
   /**
-   * Pings of the WebSocket protocol find lost connections, but a page cannot see them. So a second ping, in JSON, tells
-   * the app that its connection still works.
+   * Pings of the WebSocket protocol find lost connections, but are invisible to a page. So a second ping, in JSON,
+   * tells the app that its connection still works.
    */
   #ping(): void {
     for (const client of this.#clients) {

@@ -108,7 +108,7 @@ const FINISHES = new Set(['completed', 'archivedDate']);
 
 /**
  * Whether somebody has finished the row since the version that the device sends (finishing does not change
- * `updatedDate`). The row then keeps its stored day, as the device may have moved its open version to a later one.
+ * `updatedDate`). The row then keeps its stored day: the device still had it open and may have moved it to another day.
  */
 function isFinishedSince(groups: FieldGroup[], payload: ChangePayload, change: ChangePayload, clock: unknown): boolean {
   const isFinished = ({ field, stamp }: FieldGroup) =>

@@ -76,8 +76,8 @@ export class Rights {
   }
 
   /**
-   * The record that a user knows by this id, their own or a shared one. Two accounts can have the same id: somebody may
-   * have signed in to both on one phone.
+   * The record that a user knows by this id, their own or a shared one. Records of two accounts can have the same id,
+   * if somebody has signed in to both accounts on one phone.
    */
   recordFor(accountId: string, entityType: EntityType, entityId: string): SyncRecord | undefined {
     const key = recordKey(entityType, entityId);

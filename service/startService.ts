@@ -36,7 +36,8 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
     server.once('error', reject);
     server.listen(port, host, resolve);
   });
-  // Opened only after this service got the port: one that is started by mistake must not touch the running one's data.
+  // The data is opened only after this service got the port. So a second service, started by mistake, fails before it
+  // can touch the data of the first.
   const services = openServices(dataDir);
   router = createRouter(services, options);
   services.live.listen(server, `${BASE_PATH}/ws`);

@@ -218,8 +218,8 @@ export class Sync {
   }
 
   /**
-   * Returns the cursor at which the device's next pull can start. It is left out unless the last pull proves that the
-   * device has all changes by others, as the next pull would skip the missing ones.
+   * Returns the cursor at which the device's next pull can start, or none if the device may lack changes by others: a
+   * pull from that cursor would skip them.
    */
   #cursorAfterPush(session: Session, clientId: string): { cursor?: string } {
     const { accountId } = session;
@@ -261,8 +261,8 @@ function isReadable({ entityType, entityId, operation, clientTimestamp }: SyncCh
 }
 
 /**
- * Puts lists first, as a push can contain a task before its list. Members also have to hear that a list was deleted
- * before its tasks move elsewhere, or their devices would lose unsent edits of these tasks.
+ * Puts lists first, as a push can contain a task before its list. When a list is deleted and its tasks move to another
+ * one, members must receive the list's delete first, or their devices would lose unsent edits of these tasks.
  */
 function listsFirst(changes: SyncChange[]): SyncChange[] {
   const isList = ({ entityType }: SyncChange) => entityType === 'list';

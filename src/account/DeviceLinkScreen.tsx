@@ -123,7 +123,7 @@ export function DeviceLinkScreen() {
   const deny = async (linkCode: string) => {
     hapticImpact('light');
     setBusy(true);
-    // If this fails, the link expires without signing anybody in.
+    // If denying fails, the link still expires, and nobody gets signed in.
     await approveLink(linkCode, true).catch(() => {});
     leave();
   };
