@@ -8,7 +8,7 @@ const PRESS_SCALE = 0.96;
 
 interface PressButtonProps {
   onPress(): void;
-  /** Marks the main action, which bounces when it is released. */
+  /** Marks the screen's main button, which bounces when it is released. */
   confirm?: boolean;
   style?: StyleProp<ViewStyle>;
   accessibilityLabel?: string;

@@ -21,7 +21,7 @@ import { signOutOfUnverifiedAccount, useIsSigningOut } from './signOutFlow';
 const SHAKE_OFFSETS = [-6, 5, -4, 3, -2, 0];
 const SHAKE_STEP_MS = 50;
 
-/** The line under the buttons, which shakes when something went wrong. */
+/** The status line under the buttons. This text shakes when something went wrong. */
 function useStatus() {
   const reduceMotion = useReduceMotion();
   const shakeX = useSharedValue(0);
@@ -39,7 +39,7 @@ function useStatus() {
   return { status, shakeX, show, showFailure };
 }
 
-/** All that the user sees until the email address is confirmed. The app's root component then removes it. */
+/** The only screen that the user sees until the email address is confirmed. `useEmailGateKeeper` then closes it. */
 export function VerifyEmailScreen() {
   const { dispatch } = useTolvoStore();
   const { t } = useTranslation();
@@ -83,7 +83,7 @@ export function VerifyEmailScreen() {
         show(t('auth.verifyEmail.sent'));
         hapticNotification('success');
       } else {
-        // The service sends no email if the address is already confirmed. Then fetching the account closes this screen.
+        // No email is sent if the address is already confirmed. In that case, fetching the account closes this screen.
         void check(false);
       }
     } catch (error) {

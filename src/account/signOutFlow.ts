@@ -103,8 +103,8 @@ export async function confirmSignOut(dispatch: Dispatch, email: string | null | 
 }
 
 /**
- * Signs out. Asks the user first if signing out deletes the tasks and lists on this phone. Data that never reached the
- * account is kept, so no question is needed then.
+ * Signs out. If the tasks and lists on this phone never reached the account, they are kept. Otherwise they are deleted,
+ * so the user has to confirm first.
  */
 export async function signOutOfUnverifiedAccount(dispatch: Dispatch, email: string | null | undefined): Promise<void> {
   if (accountReachedPhone(await readMeta())) await confirmSignOut(dispatch, email);

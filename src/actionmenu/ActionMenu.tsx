@@ -62,8 +62,8 @@ interface ActionMenuProps {
 }
 
 /**
- * The action sheet, which takes the keyboard's place. The panel on its top edge is the background of the composer, and
- * holds the text bar while a row is edited.
+ * The action sheet, which takes the keyboard's place. The panel on its top edge is the background of the composer.
+ * While a row is edited, the panel also holds the text field for that row.
  */
 export function ActionMenu(props: ActionMenuProps) {
   const insets = useSafeAreaInsets();

@@ -50,7 +50,7 @@ interface Shown {
 
 const NOTHING: Shown = { model: HIDDEN_MODEL, assigneeIds: EMPTY_ASSIGNEES, listId: null };
 
-/** Moves the attachments above this strip up to make room for it, and down again. */
+/** Makes room for this strip: the attachments move up while it shows, and down again when it is hidden. */
 function useLift(isShown: boolean, arrivedTogether: { current: boolean }): void {
   useEffect(() => {
     const height = isShown ? ASSIGNEE_STRIP_HEIGHT : 0;

@@ -52,8 +52,8 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
 
   const measureInline = useCallback(() => {
     place.current?.measureInWindow((_x, y, width) => {
-      // A narrower width means that another screen or the year view covers the home screen and shrinks it. The place
-      // measured before still holds then. Half a point allows for rounding.
+      // A narrower width means that another screen or the year view covers the home screen and shrinks it. Such a
+      // measurement is ignored. Half a point allows for rounding.
       if (width < SCREEN_WIDTH - 0.5) return;
       const fold = collapseProgress?.get() ?? 0;
       // While the calendar is folding, the measured place may belong to an earlier value of `fold`.
@@ -94,7 +94,7 @@ export const TeleportedFilters = memo(function TeleportedFilters(props: Teleport
     opacity: hasMeasuredSV.get(),
     transform: [{ translateY: shownY.get() }],
   }));
-  /** Where the pills come to rest after a writing session, when the calendar is back in its earlier state. */
+  /** Where the pills rest after a writing session, once the calendar is folded or open as it was before the session. */
   const homeY = useDerivedValue(() => {
     const fold = Math.min(1, collapseProgress?.get() ?? 0);
     const way = dayPagesWaySV.get() / CALENDAR_COLLAPSE_DISTANCE;

@@ -57,7 +57,7 @@ export interface TrayChipProps {
   reduceMotion: boolean;
   onToggle(id: string): void;
   onRemove(id: string): void;
-  /** Reports the width of the avatar, the name and the remove button together, which an open cell shows in full. */
+  /** Reports the width of a fully open cell's content: the avatar, the name and the remove button. */
   onFull(id: string, width: number): void;
 }
 

@@ -22,7 +22,7 @@ export function useBarPrefill(max: number): BarPrefill {
   return prefill;
 }
 
-/** Whether the composer keeps its text. It does not if the new list or bookmark has exactly this text as its name. */
+/** Whether the composer keeps its text after a list or bookmark is added: not if the whole text became the name. */
 export function keepsDraft({ text, isCut }: BarPrefill, name: string): boolean {
   return text !== '' && (isCut || name !== text);
 }

@@ -4,7 +4,7 @@ import { clamp } from '../lib/rubberBand';
 
 export const ASSIGNEE_STRIP_HEIGHT = 56;
 export const ATTACHMENT_STRIP_HEIGHT = 91;
-/** The empty space at the top of each strip and of the pills, which may overlap the calendar. */
+/** How much empty space the strips and the pills have at their top. This space may overlap the calendar. */
 const ATTACHMENT_INK_INSET = 0;
 const ASSIGNEE_INK_INSET = 8;
 const PILLS_INK_INSET = 9;
@@ -29,7 +29,10 @@ export function menuRoomFor(of: {
   return of.screenHeight - of.seat - of.composerHeight - of.pillsHeight - of.calendarBottom;
 }
 
-/** How much height the text's additional lines and the strips in `shown` need above the pills. */
+/**
+ * How much of the free height above the pills is taken: by additional lines of text, which push the pills up, and by
+ * the strips in `shown`.
+ */
 function inkAbovePills(textGrowth: number, shown: MenuFit): number {
   'worklet';
   const { photos, people } = shown;
@@ -75,7 +78,7 @@ export function menuTextRoomFor({ room, fold, photos }: Omit<MenuSpace, 'textGro
   return left - inkAbovePills(0, { photos: photosFit, people: false });
 }
 
-/** How far the sheet can be pulled up before the strips above it reach the calendar, folded to one week. */
+/** How far the sheet can be pulled up before the strips above it reach a calendar that is folded to one week. */
 export function menuLiftRoomFor({
   room,
   fold,

@@ -40,7 +40,7 @@ export function rowMovesOf(state: RootState): RowMoves {
 
   const { row, rows, bookmarks } = rowsBeside(state, movableRow);
   const { top, bottom } = edgeSortKeys(row, rows);
-  // If notes are shown apart from tasks, there are no bookmarks among them.
+  // Notes that are shown apart from tasks have no bookmarks among them, so the row cannot move under one.
   const apart = state.settings.separateNotes && (kind === 'note' || state.nonPersistent.viewMode === 'notes');
   const next = apart
     ? null

@@ -1,6 +1,6 @@
 import { clamp } from '../lib/rubberBand';
 
-// The chevron at the sheet's foot, which pulls the sheet up for the details and lets it down again.
+// The chevron at the sheet's foot. A press on it raises the sheet to show the details, or lowers the sheet again.
 
 export const SHEET_CHEVRON_WIDTH = 20;
 export const SHEET_CHEVRON_HEIGHT = 3;
@@ -27,7 +27,10 @@ export function chevronTouchHeightFor(bottomInset: number): number {
   return chevronBottomFor(bottomInset) + SHEET_CHEVRON_SLOT + SHEET_CHEVRON_TOUCH_ABOVE;
 }
 
-/** The slant of the chevron's bars, in degrees. It points up at rest, is flat halfway, and points down when raised. */
+/**
+ * The slant of the chevron's bars, in degrees. The chevron points up while the sheet is at rest, is flat when the sheet
+ * is halfway up, and points down once the sheet is fully pulled up.
+ */
 export function chevronBendFor(drag: number, expand: number): number {
   'worklet';
   if (expand <= 0) return SHEET_CHEVRON_BEND;

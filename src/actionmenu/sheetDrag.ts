@@ -115,7 +115,7 @@ export function touchStartedOnSheetContent(): boolean {
   return sheetOpen() && touchStartYSV.get() >= sheetContentTop();
 }
 
-/** Whether the current touch has grabbed the sheet or the keyboard. Its end must not count as a tap then. */
+/** Whether the current touch has grabbed the sheet or the keyboard. If so, the end of the touch is not a tap. */
 export function touchHadTheStack(): boolean {
   'worklet';
   return touchHadStackSV.get() === 1;
@@ -212,7 +212,7 @@ function disengage(): number {
   return mode;
 }
 
-/** Call when a touch begins. Stores where, and that the touch has not yet grabbed the sheet or the keyboard. */
+/** Call when a touch begins. Stores the touch's y, and that it has not yet grabbed the sheet or the keyboard. */
 export function recordTouchStart({ absoluteY }: Touch): void {
   'worklet';
   touchStartYSV.set(absoluteY);
@@ -416,7 +416,7 @@ export function createSheetDragHandlers(options: SheetDragOptions) {
     showGrab();
   };
 
-  /** Whether a finger at this height has come down to the grabber, while the sheet or the keyboard can be dragged. */
+  /** True if the sheet or the keyboard can be dragged, and a finger at this `y` has reached the grabber. */
   const reachedHandle = (y: number) => {
     'worklet';
     return (sheetOpen() || isKeyboardSession()) && engagedSV.get() === MODE_NONE && y >= handleY();

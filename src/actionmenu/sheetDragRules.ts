@@ -61,7 +61,10 @@ export function sheetDragOffset({
   return raw > bottom ? bottom + Math.sqrt(raw - bottom) * BAND_RESISTANCE : raw;
 }
 
-/** Where a dragged sheet would go: -1 expanded, 0 to its place at rest, 1 dismissed. Hysteresis prevents flickering. */
+/**
+ * Where the sheet would go if it were released at `y` without a fling: -1 expanded, 0 back to its place at rest,
+ * 1 dismissed. Hysteresis prevents flickering.
+ */
 export function sheetDragZone(y: number, expand: number, dismissDistance: number, zone: number): number {
   'worklet';
   const expandLine = -expand / 2;

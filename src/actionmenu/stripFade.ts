@@ -67,7 +67,7 @@ export function useStripItemArrival(arrival: SharedValue<number>, index: number)
   }, [arrival, index]);
 }
 
-/** Fades the strip out, then resets the clock of its items' arrival. Otherwise the next items would flash up. */
+/** Fades the strip out, then resets the clock of its items' arrival, so that the next items begin invisible. */
 function fadeAway(fadeSV: SharedValue<number>, timing: WithTimingConfig, arrival: SharedValue<number> | null): void {
   'worklet';
   const rest = (finished?: boolean) => {

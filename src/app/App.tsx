@@ -8,8 +8,8 @@ import { AppToastProvider } from './AppToastProvider';
 import { HomeStackNavigator } from './HomeStackNavigator';
 
 /**
- * The providers that all screens need. After a touch on a row, `FollowingPart` renders the screens a few frames later,
- * so that the row itself can respond first.
+ * The providers that all screens need. After a touch on a row, `FollowingPart` re-renders the screens a few frames
+ * later, so that the row itself can respond first.
  */
 export function App() {
   return (

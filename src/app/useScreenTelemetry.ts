@@ -3,7 +3,7 @@ import { monotonicNow } from '../lib/clock';
 import { telemetry } from '../telemetry/telemetry';
 import { navigationRef } from './navigation';
 
-/** Reports each change of the screen, with the time spent on the last one. Only names of routes, never parameters. */
+/** Reports each screen the user opens, and the time spent on the previous one. Sends route names, never parameters. */
 export function useScreenTelemetry(): () => void {
   const last = useRef({ name: '', at: 0 });
   return useCallback(() => {
