@@ -211,7 +211,7 @@ export function CameraCapture({ target, visit, box }: CameraCaptureProps) {
             />
           )}
         </View>
-        {/* Stays on screen when the camera is gone, since there may still be photos and videos to add. */}
+        {/* The "Add" button stays without a camera: photos and videos taken before can still be added. */}
         <View style={styles.side}>
           <AddPill
             shots={shots}

@@ -4,7 +4,7 @@ import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { device } from '../platform/device';
 import { useFollowing } from './useFollowing';
 
-/** Whether these controls use the system's glass effect. Off in this build, so they get a plain background. */
+/** Whether the camera's controls use the system's glass effect. Off in this build: they get a plain background. */
 const HAS_GLASS: boolean = false;
 
 interface GlassSurfaceProps extends ViewProps {

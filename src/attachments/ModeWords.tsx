@@ -27,8 +27,9 @@ interface ModeWordsProps<Key extends string> {
   modeSV: SharedValue<number>;
   /** Receives the distance between the centres of the two words. */
   spanSV: SharedValue<number>;
-  /** Each hides the words at 1: `hiddenSV` during a recording, `fadeSV` while the mode changes with reduced motion. */
+  /** 1 while a video is recorded, which hides the words. */
   hiddenSV: SharedValue<number>;
+  /** With reduced motion, a change of mode takes this to 1 and back to 0, so that the words fade out and in. */
   fadeSV: SharedValue<number>;
   hidden: boolean;
   inkOn: string;

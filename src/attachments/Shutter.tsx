@@ -85,7 +85,7 @@ function ProgressRing({ recSV, ringSV, ink }: Pick<ShutterProps, 'recSV' | 'ring
   );
 }
 
-/** The button that takes a photo, or starts and stops a video. Its look tells which. */
+/** The button that takes a photo, or starts and stops a video. Its colour and shape show what a press does. */
 export function Shutter({ atCap, onPress, accessibilityLabel, ringInk, ...look }: ShutterProps) {
   return (
     <View aria-disabled={atCap}>

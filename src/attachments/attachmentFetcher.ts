@@ -151,7 +151,7 @@ export function evictUrlCache(remoteId: string): void {
   memory.goneUntil.delete(remoteId);
 }
 
-/** Call on sign-out. Requests still running then no longer store their answers. */
+/** Call on sign-out. Requests that are still running will not store their answers. */
 export function clearTaskUrlCache(): void {
   memory = newMemory();
 }
@@ -174,7 +174,7 @@ async function reflect(taskId: string, rowId: string, listed: RemoteAttachment):
   store.dispatch(setAttachmentUploadFields({ taskId, id: rowId, fields }));
 }
 
-/** Asks the service about the file itself. A half-restored backup can make a listing lack files that nobody deleted. */
+/** Asks the service: a file may also be missing from its listing because a backup was not fully restored. */
 const isDeletedElsewhere = ({ taskId, remoteUrl }: Attachment): Promise<boolean> =>
   getDownloadUrls(taskId, remoteUrl!).then(() => false, isAttachmentDeleted);
 
@@ -186,7 +186,7 @@ async function takeListing(taskId: string): Promise<void> {
   const listed = await listRemoteAttachments(taskId);
   for (const [sortOrder, attachment] of listed.entries()) {
     if (own !== memory) return;
-    // Forgets an earlier 404. The service also sends one while the task's list is deleted, which an undo can reverse.
+    // Forgets an earlier 404: members of a shared list get one while the list is deleted, but an undo can restore it.
     memory.goneUntil.delete(attachment.id);
     const { width = null, height = null, durationMs = null } = attachment;
     const rowId = await upsertRemoteAttachment({ ...attachment, taskId, sortOrder, width, height, durationMs });

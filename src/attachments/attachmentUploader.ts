@@ -236,7 +236,7 @@ async function sendFiles(row: Attachment, signal: AbortSignal, onGrant: (grant: 
   await confirmWithBackoff(row.taskId, grant.attachmentId, signal);
 }
 
-/** Whether a deletion that frees a place in the task is yet to be sent. It is not sent while it can be undone. */
+/** Whether the task may soon have room: a file of it was deleted, but the service has not yet received the deletion. */
 async function isRoomOnItsWay({ taskId }: Attachment): Promise<boolean> {
   const held = Object.keys(store?.getState().attachments.held ?? {});
   const deleted = [...(await Promise.all(held.map(getAttachmentById))), ...(await loadUnsentDeletions())];

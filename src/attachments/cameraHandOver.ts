@@ -24,7 +24,7 @@ export interface CapturedItem extends Pick<CameraShot, 'takeId'> {
 }
 
 interface TaskTarget {
-  /** What `id` belonged to when the camera opened. A draft may have become a task since, which keeps the draft's id. */
+  /** Whether `id` was a task's or a draft's when the camera opened. A draft that becomes a task keeps its id. */
   kind: 'task' | 'draft';
   id: string;
 }

@@ -25,7 +25,7 @@ export interface CameraShot {
   recordedAt?: number;
 }
 
-/** Deletes the shot's files, and its database record, from which the next start would restore it. */
+/** Deletes the shot's files and its database record, so that the next start of the app does not restore the shot. */
 export function deleteShotFiles(shot: Pick<CameraShot, 'takeId' | 'path'> & { posterPath?: string | null }): void {
   const { path, posterPath } = shot;
   forgetTake(shot);

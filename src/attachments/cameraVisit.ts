@@ -308,7 +308,7 @@ export class CameraVisit {
     await handOver(ready, this.target, leave);
   }
 
-  /** Leaves the camera. Asks first if there are photos or videos that would be discarded. */
+  /** Leaves the camera. If photos or videos would be discarded, the user must confirm that first. */
   async confirmDiscard(leave: () => void): Promise<void> {
     if (this.current.isAdding || this.isAsking) return;
     this.isAsking = true;

@@ -14,8 +14,8 @@ const ownerOf = (target: CameraTarget): KeptTake['target'] =>
   target.kind === 'note' ? { kind: 'note', id: target.noteId } : { kind: target.kind, id: target.id };
 
 /**
- * Stores a new photo or video at once, as the app can end at any moment. If the user has neither added nor deleted it
- * by then, the next start adds it to the task or note that it was taken for. `path` has no "file://".
+ * Stores a new photo or video at once. If the app ends before the user has added or deleted it, the next start adds it
+ * to the task or note that it was taken for. `path` has no "file://".
  */
 export async function keepTake(
   { path, kind, recordedAt = Date.now() }: Pick<CameraShot, 'kind' | 'recordedAt'> & { path: string },

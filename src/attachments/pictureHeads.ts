@@ -10,7 +10,7 @@ export interface Picture extends Dimensions {
   mimeType: string;
 }
 
-/** The most pixels that are drawn: each takes four bytes of memory. Few cameras take larger pictures. */
+/** Pictures with more pixels are not drawn, as each pixel takes four bytes of memory. Few cameras take larger ones. */
 const DRAWN_PIXELS_MAX = 67_108_864;
 
 export const longerSide = ({ width, height }: Dimensions): number => Math.max(width, height);

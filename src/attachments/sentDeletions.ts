@@ -39,8 +39,8 @@ async function deleteRemoteIfConfirmed({ id, taskId, remoteUrl }: Attachment): P
     console.info(`${TAG} ${id} refused:`, error);
     const rejected = attachmentWriteReject(error);
     if (rejected) {
-      // The user may not delete this file, so a listing has to bring it back to this phone. A listing never restores a
-      // row that is marked as deleted, so the row is removed first.
+      // The user has no right to delete this file, so a listing has to bring it back to this phone. A listing never
+      // restores a row that is marked as deleted, so the row is removed first.
       await hardDeleteAttachment(id);
       if (await isTaskDeleted(taskId)) return true;
       notifyWriteRejected(rejected);

@@ -13,8 +13,8 @@ import { deriveNoteAttachmentId } from './noteMediaMeta';
 import { isFromThisRun, noteOwnAttachment } from './ownRun';
 
 /**
- * The id of the task or draft that gets the photos and videos taken for draft `id`: the task that it has become, or
- * else the current draft. If there is none, starts a new one, as drafts without text are lost when the app ends.
+ * The id of the task or draft that gets the photos and videos taken for draft `id`: the task that the draft has become,
+ * otherwise the current draft, otherwise a new one. Draft `id` is gone if it had no text when the app ended.
  */
 function draftFor(id: string): string {
   const store = getStore();
