@@ -100,7 +100,7 @@ async function finishing<T>(what: string, id: string, work: () => Promise<T>): P
   }
 }
 
-/** If the attachment was moved to another task meanwhile, removes the old task's placeholder and reloads the store. */
+/** If the attachment now belongs to a copy of its task, removes the old task's placeholder and reloads the store. */
 async function followToTask({ id, taskId, sortOrder }: Staged): Promise<Staged> {
   const row = await getAttachmentById(id);
   const store = getStore();
@@ -203,7 +203,7 @@ async function takeToItsPlace(id: string): Promise<void> {
   else if (!(await fsExists(videoFinalPath(id)))) throw new Error('the take is gone');
 }
 
-/** Makes the video's poster and thumbnail. Returns their names with the video's size and length. */
+/** Makes the video's poster and thumbnail. Returns their names and the video's width, height and length. */
 async function lookAtVideo(id: string) {
   const originThumbName = pictureName(id);
   const poster = originThumbPath(originThumbName);

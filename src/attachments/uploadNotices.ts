@@ -36,6 +36,6 @@ export function notifyWriteRejected(code: 'NOT_SHARED' | 'READ_ONLY'): void {
     toast.error(i18n.t(code === 'READ_ONLY' ? 'sharing.readOnlyBlocked' : 'sharing.notSharedBlocked'));
   }
   void sharingSeam.call.refetchSharingState().catch(() => {
-    // If this fails, the sharing state is fetched when the app next comes to the foreground.
+    // The sharing state is fetched again when the app next comes to the foreground.
   });
 }

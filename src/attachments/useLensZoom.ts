@@ -11,10 +11,10 @@ interface Options {
   zoomGesture: ZoomGesture | null;
 }
 
-/** Ignores failures: the zoom stays as it is, which the user sees. */
+/** Ignores failures: the user sees in the picture that the zoom has not changed. */
 const settled = (command: Promise<unknown>) => command.catch(() => {});
 
-/** The zoom that the pill shows, changed by taps and pinches. It begins at 1×, so each camera needs a new component. */
+/** The zoom that the pill shows, changed by taps and pinches. Starts at 1×: remount the pill if the camera changes. */
 export function useLensZoom({ lens, controller, zoomGesture }: Options) {
   const { base, stops } = lens;
   const reducesMotion = useReduceMotion();

@@ -48,8 +48,8 @@ type CalendarProps = Pick<
 >;
 
 /**
- * Outside the component: inside, the React Compiler would memoize `today`, and a `Date` is wrong after a change of time
- * zone.
+ * Outside the component: inside, the React Compiler would memoize `today`. After a change of time zone, that `Date`
+ * would be another day.
  */
 function monthOnPage(todayDate: string, index: number, firstDayOfWeek: number) {
   const today = fromMarkingFormat(todayDate);

@@ -19,7 +19,7 @@ interface CalendarPickHintProps {
   month: number;
   pageIndex: number;
   daySyncNode: SharedValue<number>;
-  /** The gesture of the month's button. It keeps a tap there from ending what the user is writing. */
+  /** The gesture of the month's button. It keeps a tap on the button from ending the writing session. */
   monthGesture: AnyGesture;
   /** Opens or folds the month, on a screen that has room only for a week. */
   onMonthPress(): void;

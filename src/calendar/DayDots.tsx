@@ -23,8 +23,8 @@ import {
 import type { DayDot } from './dayDotsSelector';
 
 /**
- * Dots that have no room in the row under the number are hidden there. On the way to the selection circle, they fade in
- * and grow between these two fractions of the way.
+ * Dots for which the row under the number has no room are hidden while in the row. They fade in and grow on the way to
+ * the selection circle, between these two fractions of the way.
  */
 const GROW_FROM = 0.15;
 const GROW_TO = 0.6;
@@ -46,8 +46,8 @@ interface DotProps {
 }
 
 /**
- * An ordinary dot is filled with its list's colour. The dot of a finished list stays empty: a cross is drawn in its
- * place.
+ * Fills a dot with its list's colour. If all of the list's tasks on a past day are done, the dot stays empty, and a
+ * cross is drawn in its place.
  */
 const inkOf = (dot: DayDot) => ({ backgroundColor: dot.done ? 'transparent' : dot.color });
 

@@ -133,7 +133,7 @@ interface HeroDayProps {
   rowHeight: number;
   numColor: string;
   textStyle: StyleProp<TextStyle>;
-  /** The rest of the text, which slides over when the number's width changes. */
+  /** The text after the number. It slides sideways when the number's width changes. */
   children: ReactNode;
 }
 

@@ -36,8 +36,8 @@ const MONTH_FADE = { ...CALENDAR_CROSSFADE, reduceMotion: ReduceMotion.Never };
 type WeekStripProps = Pick<PageProps, 'index' | 'infinitePagerRef' | 'secondSyncNode' | 'onCalendarPickDate'>;
 
 /**
- * Outside the component: inside, the React Compiler would memoize `today`, and a `Date` is wrong after a change of time
- * zone.
+ * Outside the component: inside, the React Compiler would memoize `today`. After a change of time zone, that `Date`
+ * would be another day.
  */
 function weekOf(todayDate: string, index: number, firstDayOfWeek: number) {
   const today = fromMarkingFormat(todayDate);

@@ -18,7 +18,7 @@ export interface DayHost {
   infinitePagerRef: RefObject<Pick<InfinitePagerHandle, 'incrementPage' | 'decrementPage'> | null>;
   /** The day pager's `translateX`. */
   secondSyncNode?: SharedValue<number>;
-  /** Counts the days chosen on this page. Each choice makes the page's circles pop. */
+  /** Counts the days chosen on this page. Each choice makes the selection circle spring up from half its size. */
   selectionEpoch: Pick<SharedValue<number>, 'get' | 'set'>;
   /** Receives the tapped day while the user is picking one for an item. */
   onCalendarPickDate?(day: string): void;

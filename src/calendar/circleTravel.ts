@@ -17,7 +17,10 @@ const PARKED_RIGHT = WINDOW_WIDTH + 2 * CALENDAR_PADDING + DAY_PADDING;
 // are narrow.
 const PARKED_LEFT = Math.min(3 * CALENDAR_PADDING - DAY_ITEM_WIDTH, -DAY_SIZE);
 
-/** A hidden calendar gets this instead of the pager's `translateX`. It is near no day, so nothing is animated there. */
+/**
+ * Replaces the day pager's `translateX` in a hidden calendar. The selection circle is then near none of the calendar's
+ * days, so no day is animated.
+ */
 export const CIRCLE_NOWHERE = 1e9;
 
 /** A date in the month that page `index` shows: today on today's page, on others the first of the month. */

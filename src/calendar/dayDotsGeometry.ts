@@ -115,8 +115,8 @@ export function dotPath(index: number, layout: DotRowLayout): DotTrack {
 }
 
 /**
- * The "+2" label ends just beside the selection circle. In a cell too narrow for that, it ends lower, still along the
- * circle.
+ * The path of the "+2" label to its place beside the selection circle. In a narrow cell that place is lower, still
+ * along the circle.
  */
 export function labelPath(layout: DotRowLayout): LabelTrack {
   const width = Math.max(layout.labelWidth, overflowWidth(layout.fanLabel));

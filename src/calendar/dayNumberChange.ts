@@ -57,11 +57,14 @@ const DAY_NUMBER_LANDED_MS = Math.round(
 );
 const MILESTONE_HOLD_MS = 120;
 
-/** How long the daily card waits after a change of the day, so that it appears only once the number has landed. */
+/** The daily card appears this long after a change of the day, once the animation of today's number has ended. */
 export const dayChangeCardHoldMs = (reduceMotion: boolean): number =>
   (reduceMotion ? SHORT_FADE.duration : DAY_NUMBER_LANDED_MS) + MILESTONE_HOLD_MS;
 
-/** Makes today's number play a change while the day stays the same. If `to` is null, the real number comes back. */
+/**
+ * Shows the number `to` in place of today's, with the same animation as when a new day begins. If `to` is null, today's
+ * number comes back.
+ */
 export interface DayNumberReplay {
   token: number;
   from: string | null;
@@ -71,7 +74,7 @@ export interface DayNumberReplay {
 }
 
 export interface DayNumberFace {
-  /** A new React key for each number shown, so that it is remounted and plays its change once. */
+  /** A new React key for each number shown, so that it is remounted and its animation plays once. */
   key: number;
   num: string;
   /** The digits that the change starts from; null shows the number without motion. */
@@ -159,7 +162,7 @@ function digitsWidth(digits: string, widths: DigitWidths | null): number | null 
   return widths && sum;
 }
 
-/** How far from its new place the text after the number starts to slide. */
+/** When the number's width changes, the text after it slides. Returns the `translateX` from which it slides to 0. */
 export function restShiftFor(from: string, to: string, widths: DigitWidths | null): number {
   const before = digitsWidth(from, widths);
   const after = digitsWidth(to, widths);

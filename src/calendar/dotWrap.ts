@@ -7,7 +7,10 @@ const DOT_WRAP_SPRING = { ...SPRING_SNAPPY, overshootClamping: true };
 /** The value of `nearness` while no selection circle is drawn. */
 export const NO_CIRCLE = -1;
 
-/** How far a day's dots have moved around the selection circle, 0 to 1. Jumps when the circle appears or goes. */
+/**
+ * How far a day's dots have moved around the selection circle, 0 to 1. Changes without animation when the circle
+ * appears or disappears.
+ */
 export function useDotWrap(nearness: SharedValue<number>): SharedValue<number> {
   const wrap = useSharedValue(0);
   useAnimatedReaction(

@@ -79,7 +79,7 @@ interface PlayedChange {
 
 const digits = (value: string | number | null | undefined) => (value == null ? null : String(value));
 
-/** @offered Plays a change of today's number. The number `to` stays until `restDayNumber` or the next day. */
+/** @offered Animates today's number from `from` to `to`, which stays until `restDayNumber` or the next day. */
 export function playDayNumber({ from, to, variant = null, dir = 1 }: PlayedChange): void {
   choose('replay', { token: chosen.replay.token + 1, from: digits(from), to: digits(to), dir, variant });
 }

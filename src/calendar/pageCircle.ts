@@ -23,7 +23,7 @@ export const CIRCLE = {
   borderRadius: DAY_SIZE / 2,
 } as const;
 
-/** Makes the selection circles of a page pop when one of its days is chosen. */
+/** Makes a page's selection circle spring from half to full size when one of the page's days is chosen. */
 export function useCirclePop() {
   const selectionEpoch = useSharedValue(0);
   const dotScale = useSharedValue(1);

@@ -168,7 +168,7 @@ export function yearHereRect({ x, y, width, height }: Rect) {
   };
 }
 
-/** The bands in which a year is revealed one after the other: its label, then each row of months. */
+/** The horizontal bands of a year page, which appear one after the other: the year's label, then each row of months. */
 export function yearCascadeBands(layout: YearLayout): Array<{ top: number; height: number }> {
   const { top, pitchY } = tileLattice(layout);
   const rowCuts = [1, 2, 3].map((row) => top + row * pitchY - YEAR_GRID.verticalMargin / 2);

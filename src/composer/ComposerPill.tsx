@@ -217,7 +217,7 @@ export const ComposerPill = memo(function ComposerPill(props: ComposerPillProps)
   const clearRight = dress.clear ? 0 : clearParkRight({ plus: !!dress.plus, quickAhead: !!dress.quickAhead });
   const clearMotion = useAnimatedStyle(() => ({ right: withTiming(clearRight, CLEAR_MOVE) }));
 
-  // Even before a writing session begins, the text must fit beside the controls that will appear then.
+  // Even before a writing session begins, the text must fit beside the controls that the session will show.
   const guide = isFlap || dress.live ? dress : sessionDress;
   const guideControls = { clear: !!guide.clear, plus: !!guide.plus, quick: !!guide.quick };
   const inlineWidth = inlineWidthFor({

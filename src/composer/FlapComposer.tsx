@@ -43,7 +43,7 @@ import { useTaskPaste } from './useTaskPaste';
 const session = () => getState().nonPersistent;
 const editLives = () => editSessionOf(session());
 
-/** An ordinary task. Until the first edit, the hidden pill for edits has the quick action if this task allows it. */
+/** An ordinary task. Before the first edit, it decides whether the hidden pill for edits contains the quick action. */
 const SOME_TASK: ActionContext = {
   isViewerRow: false,
   hasId: true,

@@ -38,7 +38,7 @@ const GLYPHS: Record<string, ComponentType<IconProps>> = {
   assign: PersonIcon,
 };
 const GLYPH_SIZE = 22;
-/** The arrow that shows where new tasks go can flip over. Halfway through, it is this many points off its centre. */
+/** While the arrow that shows where new tasks go flips over, it is off centre by at most this many points. */
 const FLIP_SWING = 2;
 
 /** `flip` runs from 0, pointing up, to 1, pointing down. */
@@ -56,7 +56,7 @@ interface RowQuickActionProps {
   seenBySlot?: boolean;
 }
 
-/** The quick action: the one action that the user has chosen for the composer's right end in the settings. */
+/** The quick action: the one action that the user has chosen in the settings for the composer's right end. */
 export function RowQuickAction({ color, keepMounted = false, seenBySlot = false }: RowQuickActionProps) {
   const { t } = useTranslation();
   const { icon } = useTheme().colors;

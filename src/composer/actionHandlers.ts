@@ -156,7 +156,7 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
     const id = newId();
     // The bookmark goes below all rows of the day, not only below its other bookmarks.
     const sortKey = newRowSortKey(state, { kind: 'bookmark', dateString }, 'bottom');
-    // The user may not add the bookmark here, so the text stays in the draft.
+    // If the list is read-only for this user, the bookmark is refused, and its text stays in the draft.
     if (!dispatch(addBookmark({ id, label, dateString, listId, sortKey }))) {
       committedRef.current = false;
       return;
