@@ -22,8 +22,8 @@ export interface ComposerActions extends Pick<ActionContext, 'isViewerRow' | 'at
 }
 
 /**
- * The actions for the item being written or edited. They get the item from the last render, even if the store has
- * changed it since.
+ * The actions for the item being written or edited. They act on that item as it was at the last render, even if the
+ * store holds a newer version of it.
  */
 export function useComposerActions({
   committedRef = NOBODY_ASKS,

@@ -9,7 +9,7 @@ import { draftOf, draftSessionOf, writtenListId } from '../store/sessionSelector
 import { selectIsViewerForResource, selectSharedWithMeEntryForResource } from '../store/sharingRights';
 import type { RootState } from '../store/state';
 
-/** The id of the list that new tasks go to, but only if that list is read-only for the user. It locks the composer. */
+/** The id of the list that locks the composer: new tasks would go to it, but the user may only view it. Else null. */
 function selectLockedList(state: RootState): string | null {
   const listId = writtenListId(state.nonPersistent);
   return selectIsViewerForResource(state, listId) ? listId : null;
@@ -55,7 +55,7 @@ export function useDockSituation() {
     locked: useSelector((state: RootState) => !!selectLockedList(state)),
     ownerName: useSelector(selectOwnerName),
     reminder,
-    /** Null when no bookmark is offered. */
+    /** The name of the bookmark under which the composer offers to file the next task; null without such an offer. */
     offerLabel: offer && dividerLabelOf(offer),
     draftBookmarkId: draftBookmark?.id ?? null,
     draftBookmarkLabel: draftBookmark && dividerLabelOf(draftBookmark),

@@ -150,7 +150,8 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
     for (const attachment of attachments) enqueue(attachment.id, { quiet: true });
   }
   if (!sectionKey) dispatch(setActiveFilter(listId));
-  // The chosen bookmark was for this task alone. It is dropped even if Return was pressed before the session began.
+  // Clears the chosen bookmark, which was for this task alone. The end of the writing session also clears it, but not
+  // if the user pressed Return before the session had begun.
   if (state.nonPersistent.draftBookmarkId) dispatch(armDraftBookmark(null));
   if (time) scheduleTaskNotification(id, text, time);
 

@@ -62,8 +62,8 @@ function capitalizeFor(kind: RowKind): Capitalize {
 }
 
 /**
- * Edits one row's text in place. It follows the store itself: the screens may lag behind while the keyboard moves, and
- * an edit could then end without its last words being saved.
+ * Edits one row's text in place. It subscribes to the store instead of waiting for renders: these can be late while the
+ * keyboard moves, and the words typed last might then not be saved.
  */
 export function createEditSession(host: () => EditSessionHost) {
   /** The row whose edit will begin once the keyboard rises. The UI thread reads and clears it, too. */
@@ -142,7 +142,7 @@ export function createEditSession(host: () => EditSessionHost) {
     return text === copy?.originalText ? null : text;
   }
 
-  /** Until the user types, the field shows changes from other devices. Otherwise the first key would overwrite them. */
+  /** Until the user types, the field shows changes from other devices. Otherwise the first letter would undo them. */
   function followText({ dispatch, getState }: TolvoStore): void {
     if (!copy?.id) return;
     const { id, originalText = '' } = copy;
@@ -211,7 +211,8 @@ export function createEditSession(host: () => EditSessionHost) {
     if (state.nonPersistent.currentlyEditingTaskId === item.id || host().composerHoldsKeyboard()) return false;
 
     const earlier = originalTextOf(item);
-    // `armEditStart` first begins any edit that was still waiting, so that text typed for that row is saved there.
+    // If another edit was still waiting, `armEditStart` begins it first. `flush` then saves what was typed for that
+    // edit's row, before the new row's text goes into the field.
     armEditStart((cause) => beginArmed(item, earlier, begin, cause), { wait: EDIT_FOCUS_WAIT_MS });
     flush();
     armedAheadId = item.id;

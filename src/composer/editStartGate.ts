@@ -1,5 +1,5 @@
-// A draft or a row's edit begins when the keyboard begins to rise, so that the screens change together with it. Until
-// then, or until a time limit has passed, it waits here. Only one can wait at a time.
+// A draft or a row's edit begins when the keyboard begins to rise, so that screens and keyboard move together. Until
+// then, or until a time limit has passed, the draft or edit waits here. Only one can wait at a time.
 
 /** The draft or edit has begun because the keyboard was announced for its field. */
 export const EDIT_BEGUN_BY_KEYBOARD = 'keyboard';

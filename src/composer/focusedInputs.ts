@@ -2,7 +2,7 @@ import { device } from '../platform/device';
 
 const inputs = () => device().keyboard?.inputs;
 
-/** Registers the app's own text fields with the keyboard, on devices where it does not find them by itself. */
+/** Tells the keyboard about the composer's text fields, on devices whose keyboard does not find fields by itself. */
 export const focusedInputs = {
   register(field: object | null): void {
     if (field) inputs()?.register(field);

@@ -18,7 +18,7 @@ export function inputScrollsAt(height: number): boolean {
   return height >= MAX_WRAPPER_HEIGHT - 0.5;
 }
 
-/** The field's height with a single line, worked out from its height with `lines`. Null when it scrolls. */
+/** The field's height with one line of text, given its `height` with `lines` lines. Null if the text scrolls. */
 export function oneLineHeightFor(height: number, lines: number): number | null {
   if (!(height > 0) || !(lines >= 1) || (lines > 1 && inputScrollsAt(height))) return null;
   const padding = 2 * COMPOSER_CONTENT_PADDING;

@@ -73,7 +73,10 @@ function keepDraftSoon(): void {
   timer = setTimeout(keepDraft, KEEP_DELAY_MS);
 }
 
-/** Called when the text for a new task changes. An emptied text is stored at once: it may have become a task by now. */
+/**
+ * Called when the text for a new task changes. An emptied text is stored at once: it may have become a task by now, and
+ * must not come back as a draft when the app starts again.
+ */
 export function draftTextChanged(text: string): void {
   if (text) keepDraftSoon();
   else keepDraft();

@@ -8,8 +8,8 @@ import { keyboardSettledHeightSV, keyboardTargetSV, liveKeyboardHeightSV } from 
 export const KEYBOARD_ARRIVED_PT = 0.5;
 
 /**
- * After the user has pulled the keyboard down and let go, a keyboard announced within this time is still the same one,
- * so its fall goes on.
+ * When the user has pulled the keyboard down and let go, the device may announce that same keyboard once more. An
+ * announcement within this time does not stop the keyboard's fall.
  */
 const REANNOUNCE_MS = 50;
 export const RELEASED_FALL_MS = 280;
@@ -81,7 +81,7 @@ function releasedFallLanded(settledHeight: number): number {
   return settledHeight < 0 ? RELEASED_LANDED : RELEASED_NONE;
 }
 
-/** @offered Animates the rest of the fall of a keyboard that was pulled down far enough, if the device does not. */
+/** @offered Lets a keyboard that was pulled down fall the rest of the way, on devices that do not animate this. */
 export function releaseKeyboard(blurField: () => void): void {
   'worklet';
   keyboardReleasedSV.set(RELEASED_FALLING);

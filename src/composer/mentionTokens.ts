@@ -89,7 +89,7 @@ const fold = (text: string | null | undefined) => foldLetters(text).trim();
 
 const hasWordFrom = (folded: string, query: string) => folded.split(/\s+/).some((word) => word.startsWith(query));
 
-/** People whose username, or a word of whose name, begins with the query. The user is also found by `selfAlias`. */
+/** People with a username, or a word in their name, that begins with the query. `selfAlias` also finds the user. */
 export function matchMentionCandidates(
   roster: readonly RosterMember[] | null | undefined,
   query: string,

@@ -23,7 +23,7 @@ const CLEAR_PRESS = { duration: 100 };
 const REST_DISC_ALPHA = 0.14;
 const BADGE_MOVE_MS = 160;
 
-/** The disc behind a control's glyph, which appears as the pill takes on its list's colour. */
+/** The disc behind a control's glyph. The disc fades in as the pill takes on its list's colour. */
 export function ControlDisc({ washProgress }: { washProgress: SharedValue<number> }) {
   const wash = useAnimatedStyle(() => ({
     backgroundColor: pillWashSV.get()?.disc ?? 'transparent',

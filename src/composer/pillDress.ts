@@ -1,7 +1,7 @@
 import { COMPOSER_PANEL_ENABLED } from '../ui/sessionSurfaces';
 
-// A "dress" says which controls a composer pill shows, for new tasks (dock) or for edits (flap). Both threads read it
-// by field name, so every field is a plain number: 0 or 1, except for `badge` and `glyph`.
+// A "dress" says which controls a composer pill shows, for new tasks (dock) or for edits (flap). Every field is a
+// number, so that components can read any of them by name: 0 for no or 1 for yes, except in `badge` and `glyph`.
 
 /** The pill for new tasks, at the bottom of the home screen. */
 export const PILL_DOCK = 'dock';

@@ -28,7 +28,8 @@ export function usePillGrowth(isFlap: boolean) {
   const controlsRowSV = useSharedValue(0);
   const lineBoxSV = useSharedValue(MIN_WRAPPER_HEIGHT);
 
-  // `useDerivedValue` only follows animated values that its own function mentions, so helpers get theirs as arguments.
+  // `useDerivedValue` follows only animated values that its own function mentions. Functions that are called there
+  // therefore get the values as arguments.
   const flapHolds = useDerivedValue(() => composerFieldSV.get() === COMPOSER_FIELD_FLAP);
   const dockIsLive = useDerivedValue(() => pillsSessionLive(sessionMotion));
   const hasSettled = useDerivedValue(() => composerGrowthSV.get() === composerGrowthTargetSV.get());
@@ -36,7 +37,7 @@ export function usePillGrowth(isFlap: boolean) {
   const wantedGrowth = useDerivedValue(() =>
     pillGrowthTarget(isFlap || dockIsLive.get(), inputHeightSV.get(), controlsRowSV.get() === 1, lineBoxSV.get()),
   );
-  /** True when the text has no room above the open sheet, and so shrinks to one line. */
+  /** True when the whole text has no room above the open sheet. The pill is then only one line high. */
   const givesWaySV = useDerivedValue(
     () => scheduleSheetOpenSV.get() === 1 && wantedGrowth.get() > Math.max(menuTextRoomSV.get(), 0),
   );

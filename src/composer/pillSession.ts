@@ -38,7 +38,8 @@ export function usePillSession({ isFlap, dress, sessionDress = dress, dressSV, r
   const { live } = dress;
   useEffect(() => focusProgress.set(withTiming(live, { duration: ENTRANCE_LAYOUT_MS })), [live, focusProgress]);
 
-  // `useDerivedValue` only follows animated values that its own function mentions, so helpers get theirs as arguments.
+  // `useDerivedValue` follows only animated values that its own function mentions. Functions that are called there
+  // therefore get the values as arguments.
   const flapHolds = useDerivedValue(() => composerFieldSV.get() === COMPOSER_FIELD_FLAP);
   const dockSession = useDerivedValue(
     () => composerMenuVisibleSV.get() === 1 && composerFieldSV.get() !== COMPOSER_FIELD_FLAP,

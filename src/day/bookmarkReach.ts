@@ -65,8 +65,8 @@ const showsInAll = (lists: readonly List[], listId: string) =>
   lists.some(({ id, hiddenFromAll }) => id === listId && !hiddenFromAll);
 
 /**
- * Whether a task of this list would show below the bookmark. A bookmark shows under the filter of its list, or under
- * the All filter if it has no list.
+ * Whether a task of this list would show below the bookmark. A bookmark that has a list shows only among that list's
+ * tasks. Any other shows only under the All filter, which leaves out the tasks of hidden lists.
  */
 function drawnUnder(
   state: RootState,
@@ -95,7 +95,7 @@ export function bookmarkOfferOf(state: RootState, fallbackListId: string | null)
   return drawnUnder(state, bookmark, draftListIdFor(tempTask, activeFilterId, fallbackListId)) ? bookmark : null;
 }
 
-/** The bookmark under which the next task is filed; null if there is none, or if the task would not show there. */
+/** The bookmark under which the next task is filed; null if none is chosen, or if the task would not show below it. */
 export function draftBookmarkOf(
   state: RootState,
   { listId, day }: { listId: string | null; day: string | null | undefined },

@@ -142,7 +142,7 @@ export interface DayRows {
   allClear: Pick<AllClearRow, 'hint' | 'token' | 'enters'> | null;
   /** The all-clear block as the last row; null when it is not due, or when the page has no other row to show. */
   allClearItem: AllClearRow | null;
-  /** Lets the all-clear block play its entrance when it shows next. Call it before completing the day's last task. */
+  /** Makes the all-clear block animate in when it next appears. Call it before completing the day's last task. */
   armAllClear(): void;
   onAllClearEntered(token: number): void;
 

@@ -1,4 +1,4 @@
-/** A press on the new-rows hint that is older than this no longer highlights a row. */
+/** After this time, a press on the new-rows hint no longer highlights a row. */
 const NEW_HINT_PRESS_WINDOW_MS = 2000;
 
 interface HintPress {

@@ -27,8 +27,8 @@ interface ArrivalScrollViewProps extends AnimatedScrollViewProps {
 }
 
 /**
- * A scroll view without the browser's scroll anchoring, as `ScrollHold` does the same. With both, the page would scroll
- * twice as far.
+ * A scroll view that turns off the browser's scroll anchoring. `ScrollHold` already keeps the rows in place, and with
+ * both, the page would scroll twice as far.
  */
 export function ArrivalScrollView({ style, ...props }: ArrivalScrollViewProps) {
   return <Animated.ScrollView {...props} style={[style, unanchored]} />;

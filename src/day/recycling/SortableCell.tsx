@@ -94,7 +94,7 @@ interface CellPage {
   exit: ExitController | undefined;
   /** Whether a row is being dragged or deleted. */
   isBusy(): boolean;
-  /** How far the page was scrolled, in points, to keep the rows in view in place when rows above them came or went. */
+  /** How far the page was scrolled, in points, so that visible rows stayed put when rows above them came or went. */
   arrivalShift(): number;
 }
 

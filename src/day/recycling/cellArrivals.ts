@@ -12,7 +12,7 @@ interface CellPlace {
   top: number | null | undefined;
   /** Whether rows are moving for another reason, such as a drag. */
   listMoving?: boolean;
-  /** How far the page was scrolled, in points, to keep the rows in view in place when rows above them came or went. */
+  /** How far the page was scrolled, in points, so that visible rows stayed put when rows above them came or went. */
   shift?: number;
 }
 
