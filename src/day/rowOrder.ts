@@ -58,7 +58,7 @@ export function compareByReminder(a: SortableRow, b: SortableRow): number {
   const [first, second] = [textOf(a.time), textOf(b.time)];
   if (!first !== !second) return first ? -1 : 1;
   if (first !== second) {
-    // The service writes the same instant in more than one form, so the texts alone may order two times wrongly.
+    // The service writes the same instant in more than one form, so comparing only the texts could misplace a reminder.
     const difference = parseUtcMillis(first) - parseUtcMillis(second);
     const order = Number.isNaN(difference) ? byLocale(first, second) : difference;
     if (order) return order;
@@ -174,7 +174,7 @@ function sortTasksByCustomOrder<Row extends SortableRow>(zone: ManualZone<Row>):
   return numbered(list);
 }
 
-/** `previous` is the unchanged result of the last sort. Without it, all rows are sorted afresh. */
+/** Pass the result of the last sort, unchanged, as `previous`. Without it, all rows are sorted afresh. */
 export function sortTasksByMode<Row extends SortableRow>(
   rows: readonly Row[] = [],
   mode = 'manual',
@@ -229,7 +229,7 @@ export function movedRowIds(
 }
 
 /**
- * Sorts the rows as in `frozenIds`, the order that the page keeps for now. A row that is missing there stays right
+ * Sorts the rows as in `frozenIds`, the order that the page keeps for now. A row that `frozenIds` lacks stays right
  * below the row that precedes it in `rows`.
  */
 export function holdFrozenOrder<Row extends { id: string }>(rows: readonly Row[], frozenIds: readonly string[]): Row[] {

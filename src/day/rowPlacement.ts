@@ -126,8 +126,8 @@ export function sectionSortKey(
 }
 
 /**
- * The next bookmark below a row, and the sort key that moves the row right below that bookmark; null without a
- * bookmark.
+ * The next bookmark below an open, unpinned row, and the sort key that moves the row right below that bookmark. Null if
+ * there is none.
  */
 export function nextBookmarkMove(
   row: PlacedRow | null | undefined,

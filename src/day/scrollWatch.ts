@@ -26,7 +26,7 @@ interface PageValues {
 interface Reports {
   setOverdueHiddenCounts(above: number, below: number): void;
   reportNewRowsShown(ids: string[]): void;
-  /** `immediate` is set when no scrolling caused the change, which then applies without a delay. */
+  /** With `immediate` the change is not debounced, because it did not come from scrolling. */
   onBookmarkReach(id: string | null, immediate: boolean): void;
 }
 

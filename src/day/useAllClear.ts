@@ -40,7 +40,10 @@ interface Entrance {
   wasDue: boolean;
 }
 
-/** The block that greets a day whose tasks are all done. Its entrance plays once for each time the day is finished. */
+/**
+ * The all-clear block, which today's page shows once all tasks are done. Its entrance animation plays when the user
+ * completes the last open task and the block is in view.
+ */
 export function useAllClear(input: AllClearInput) {
   const { taskDate, activeFilter, showsToday, dayTasks, filterList, hiddenListIds, rows, visibleRows } = input;
   const { t } = useTranslation();

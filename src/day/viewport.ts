@@ -57,7 +57,7 @@ function useHintedRow(page: DayRows): void {
   }, [isActive, taskDate, notesViewActive, newRowIds, filteredTasks, dispatch]);
 }
 
-/** Lets the composer offer the bookmark whose section the user is looking at. Debounced while the page scrolls. */
+/** Lets the composer offer to file a task under the bookmark whose section is in view. Debounced while scrolling. */
 function useBookmarkOffer(latest: { readonly current: DayRows }) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);

@@ -97,7 +97,7 @@ export interface AllClearBlockProps {
   hint: string;
   /** Identifies one run of the entrance animation. Callers use it as the React key, so each run gets a new block. */
   token: number;
-  /** Whether the entrance animation is to be played, as the user has just completed the day's last open task. */
+  /** Whether to play the entrance animation: true when the user has just completed the day's last open task. */
   enters: boolean;
   onEntered?: (token: number) => void;
 }

@@ -13,7 +13,7 @@ export interface TrailingFillProps {
   size: number;
   /** The width of the ring around the fill. */
   strokeWidth: number;
-  /** How full the pie is, 0 to 1. */
+  /** How much of the checkbox is filled, 0 to 1. */
   fraction: number;
   color: string;
   style?: StyleProp<ViewStyle>;

@@ -91,7 +91,7 @@ export const CompletionSweep = memo(function CompletionSweep({
   const { dark, colors } = useTheme();
   const [last, setLast] = useState({ taskId, completed, run: 0, isPlaying: false });
 
-  // A recycled view that gets another task plays nothing.
+  // When a recycled view gets another task, no animation plays.
   if (last.taskId !== taskId || last.completed !== completed) {
     setLast({ taskId, completed, run: last.run + 1, isPlaying: last.taskId === taskId });
   }

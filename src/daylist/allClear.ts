@@ -42,9 +42,7 @@ export function viewTaskCounts(rows: readonly CountedRow[]): { done: number; ope
   return { done, open: tasks.length - done };
 }
 
-/**
- * Whether the all-clear block stands below other rows. When no row is shown, the empty page shows the block instead.
- */
+/** Whether the all-clear block is drawn as the last row, below others. A page without rows shows it in the middle. */
 export function allClearStands(rows: readonly CountedRow[], { completedShown }: { completedShown: boolean }): boolean {
   return rows.some((row) => !row.completed) || (completedShown && rows.length > 0);
 }

@@ -34,7 +34,7 @@ export interface ModelFrame {
    * without animation.
    */
   viewKey: string;
-  /** Whether the user has opened the completed rows, on a page that hides them. */
+  /** Whether the page shows completed rows that it normally hides. */
   revealed: boolean;
 }
 

@@ -5,7 +5,7 @@ import type { Surface } from '../../platform/listSurface';
 import type { DayRows } from '../dayRows';
 import { collapseScrollTarget } from './cellFolds';
 
-/** Scrolls a page back to its new end while rows fold away, in the same motion as the rows. */
+/** When folding rows would leave the page scrolled past its new end, scrolls it back to that end as they fold. */
 export function useCollapseGlide(page: DayRows, surface: RefObject<Surface | null>) {
   const { listScrollOffsetY, contentHeight, containerHeight } = page;
   const glideYSV = useSharedValue(0);

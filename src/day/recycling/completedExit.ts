@@ -178,7 +178,7 @@ export class CompletedExit implements ExitController {
     this.keep(id);
   }
 
-  /** `stood` holds the places of all rows from before the first row of the same group began to fold. */
+  /** `stood` tells where all rows were before the first row of the same group began to fold. */
   private fold(id: string, stood: VisualState): void {
     const entry = this.entries.get(id);
     if (entry?.phase !== 'hold') return;
@@ -357,7 +357,7 @@ export class CompletedExit implements ExitController {
     if (!entry) return false;
     if (!entry.batch) clearTimeout(entry.timer);
     this.entries.delete(id);
-    // Restarts the wait of the other rows, so that none of them folds while this row's strike-through is being removed.
+    // Makes the rows that are about to fold wait until this row's strike-through has been removed.
     this.strikes.add(id);
     // This row no longer leaves its slot, so the other rows may have new places to move to.
     if (entry.phase !== 'hold' || (entry.home && this.isFolding())) this.retarget();

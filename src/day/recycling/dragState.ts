@@ -60,8 +60,8 @@ const startState = {
   autoScrollDepth: 0,
   zoneSetback: null as ZoneSetback | null,
   /**
-   * Distance of the ghost, the copy under the finger, from the viewport's top. After the drop the ghost also scrolls
-   * with the list, which is not included here.
+   * Distance of the ghost, the copy under the finger, from the viewport's top. Scrolling of the list after the drop is
+   * not included.
    */
   ghostY: 0,
   /** The scroll offset at the drop; null while the ghost follows the finger. */

@@ -13,14 +13,14 @@ import {
 } from './dragState';
 import type { RowFades } from './rowFades';
 
-/** How long a dropped row waits for the cover over the list. After that the page renders the new order without one. */
+/** How long a dropped row waits for the cover over the list. Then the page renders the new order without the cover. */
 const COVER_WAIT_MS = 600;
 /** The cover over the list disappears after this time at the latest, even if the new order is not rendered yet. */
 const COVER_MAX_MS = 1500;
 
 /**
- * Animates a dropped row into its slot and tells the page. The list needs several frames to render the new order. Until
- * then a cover shows copies of the moved rows at their new slots.
+ * Animates a dropped row into its slot, then reports the new order to the page. The list needs several frames to render
+ * that order. Until then a cover shows copies of the moved rows at their new slots.
  */
 export function createDropLanding(state: DragState, inputs: () => ListDragInputs, fades: RowFades) {
   /** Distance, in points, from the slot where the list has rendered a row to the slot that a drag has given it. */
@@ -179,7 +179,8 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
 
   const commitRemoval = (id: string) => {
     'worklet';
-    // A removal sets `isDragging` only when it begins to close the gap. Before that, a drag may have set it.
+    // A removal that closes the gap has set `isDragging` itself. Before that phase the flag may belong to a drag, so it
+    // is left alone.
     if (state.removal.get()?.phase === REMOVAL_CLOSING) inputs().sortableList.isDragging.set(false);
     state.removal.set({ id, phase: REMOVAL_COMMITTING, nonce: 0 });
     scheduleOnRN(inputs().onRemoved, id);
@@ -198,8 +199,8 @@ export function createDropLanding(state: DragState, inputs: () => ListDragInputs
   };
 
   /**
-   * Call when the animation of a drop or removal has ended. Tells the page at once or, if a cover was requested, when
-   * the cover is drawn.
+   * Call when the animation of a drop or removal has ended. Reports the change to the page at once or, if a cover was
+   * requested, when the cover is drawn.
    */
   const settle = (landing: Landing) => {
     'worklet';

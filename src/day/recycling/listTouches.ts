@@ -26,7 +26,7 @@ import type { ListDrag } from './useListDrag';
 
 interface TouchInputs {
   page: ReturnType<typeof useDayListPage>;
-  /** The rows as the list draws them. */
+  /** The rows as the list draws them. While a row is dragged, they keep the order from before the drag. */
   drawn: RefObject<DayRow[]>;
   exit: ExitController;
   sortableList: SortableList;
@@ -51,8 +51,8 @@ interface TouchedRow {
   top: number;
   region: 'checkbox' | 'label' | 'surface';
   /**
-   * Whether the row has just moved away from under the finger. If so, a link or attachment that was touched
-   * belongs to another row.
+   * Whether this row has just moved away from under the finger. A link or attachment that the touch hit is then
+   * ignored, as it belongs to the row that is now under the finger.
    */
   hasMoved: boolean;
 }

@@ -8,8 +8,8 @@ export interface RecycledCell {
 type Row = Pick<RecycledCell, 'id' | 'kind'>;
 
 /**
- * Chooses a cell for each row to draw. A row keeps its cell. A new row recycles a free cell of its kind, but only below
- * all rows that stay: moving a cell up would make React re-insert those rows, and one that has the focus would lose it.
+ * Chooses a cell for each row to draw. A row keeps its cell. New rows reuse free cells only below all old rows: further
+ * up, a reused cell could make React re-insert the old rows below it, and a focused row would lose the focus.
  */
 export function cellsFor(
   before: readonly RecycledCell[],

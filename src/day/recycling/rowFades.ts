@@ -56,10 +56,7 @@ export function createRowFades(state: DragState, inputs: () => Pick<ListDragInpu
       for (const id of stayed) fade(id, REMOVE_FADE_MS);
     },
 
-    /**
-     * Call when the page has rendered after a delete. If the delete was refused, the row that is still there shows
-     * again.
-     */
+    /** Call when the page has rendered after a delete. Shows the row again if the store refused the delete. */
     endRemoval() {
       'worklet';
       const removal = state.removal.get();

@@ -99,7 +99,7 @@ function useChange<Value>(value: SharedValue<Value>, onChange: (value: Value, pr
   );
 }
 
-/** Auto-scrolls the list while the held row is near its edge, faster the deeper the row is in the edge zone. */
+/** Auto-scrolls the list while a dragged row is near the top or bottom of the visible part. The nearer, the faster. */
 function useAutoScroll(
   { autoScrollDirection, autoScrollDepth, moving }: DragState,
   inputs: () => ListDragInputs,

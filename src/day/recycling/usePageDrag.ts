@@ -28,7 +28,7 @@ import { type RowRemoval, usePageRemoval } from './usePageRemoval';
 
 interface DraggingInputs {
   page: ReturnType<typeof useDayListPage>;
-  /** The rows as the list draws them. */
+  /** The rows as the list draws them. While a row is dragged, they keep the order from before the drag. */
   drawn: RefObject<readonly DayRow[]>;
   exit: ExitController;
   aimed: AimedRows;
@@ -37,7 +37,7 @@ interface DraggingInputs {
   /** Set by this hook. Other code reads it, for example to wait until no row is being dragged. */
   drag: RefObject<ListDrag | null>;
   removal: RefObject<RowRemoval | null>;
-  /** Draws a copy of the row that follows the finger. */
+  /** While a row is dragged, draws its copy under the finger. */
   ghost: RefObject<DragGhostHandle | null>;
   /** Draws copies of moved rows until the list has drawn them at their new places. */
   cover: RefObject<DropCoverHandle | null>;
@@ -79,7 +79,7 @@ export function usePageDrag(inputs: DraggingInputs) {
     const item = drawn.current.find((row) => row.id === id);
     return item && { item, env: inputs.env, nw: page.newRowIds.has(id) };
   };
-  /** Re-renders the list after the page, which itself renders a frame after the touch. */
+  /** Re-renders the list in a later frame, once the page has rendered the change that a drop or delete has stored. */
   const drawSoon = () => drawLater('list', () => setCommitGeneration((generation) => generation + 1));
   const removals = usePageRemoval({
     ...{ removal, drag: inputs.drag, currentlyEditingTaskId, commitRowDelete },
@@ -134,7 +134,8 @@ export function usePageDrag(inputs: DraggingInputs) {
     if (!sameRowOrder(last.current, drawnRows)) drag.endLanding();
     last.current = drawnRows;
     sortableList.syncPositions(drawnRows);
-    // A reaction to `syncGeneration` calls this as well, but a frame later, when the rows have already been painted.
+    // Called here so that the rows are in place before they are painted. The reaction to `syncGeneration`, which calls
+    // this as well, runs a frame too late for that.
     drag.onSynced();
   }, [sortableList, drag, drawnRows, commitGeneration]);
   // Forgets the rows when the page's `Activity` is hidden. When the page returns they count as changed, which ends any
