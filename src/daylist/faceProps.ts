@@ -27,6 +27,6 @@ export interface RowSetting {
 export interface FaceProps {
   row: RowFragment;
   setting: RowSetting;
-  /** Whether the row is being edited, elsewhere on the screen. A pencil then marks it in the list. */
+  /** Whether the user is editing this item in an editor outside the list. Its row then shows a pencil. */
   editing: boolean;
 }

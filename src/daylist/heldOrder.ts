@@ -1,6 +1,6 @@
 /**
- * Puts the page's row `ids` into the given `order`, such as that of a drop. A row that `order` lacks, such as one just
- * added, stays right below the row that it follows on the page.
+ * Puts the page's row `ids` into the given `order`, for example the order after a drop. A row that is missing in
+ * `order`, such as a new one, stays right below the row that it follows on the page.
  */
 export function heldOrder(order: readonly string[], ids: readonly string[]): string[] {
   const onPage = new Set(ids);

@@ -43,8 +43,8 @@ export function applyHideCompleted<R extends Row>(
 }
 
 /**
- * The id of the row right below the toggle; null when the toggle comes last. Pass the last result as `heldAnchor` to
- * keep the toggle in its place until an uncompleted row is added below it.
+ * The id of the row right below the toggle; null when the toggle is the page's last row. Pass the previous result as
+ * `heldAnchor` to keep the toggle in its place until an uncompleted row is added below it.
  */
 export function completedToggleAnchor(
   rows: readonly Row[],
@@ -69,8 +69,8 @@ export function withCompletedToggle<R extends Row, T extends Row>(
 }
 
 /**
- * Moves each of the `returningIds` to its place in `homeOrder`: right below the closest id that stands above it there.
- * This search skips ids for which `isAnchor` returns false.
+ * Puts each of the `returningIds` right below the row that comes before it in `homeOrder`. If `isAnchor` returns false
+ * for that row, the next one further up counts instead.
  */
 export function placeReturned(
   ids: readonly string[],

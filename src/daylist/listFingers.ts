@@ -20,11 +20,11 @@ export interface FingerAnswers<Row extends { id: string }> {
   /** Highlights the row while the press may still become a tap. */
   showPress(row: Row): void;
   hidePress(): void;
-  /** Called for touches in the strip along the right edge. True when a hold there can lift the row. */
+  /** Called for a touch on the strip along the right edge. Returns whether the row can be lifted by holding it. */
   grab(press: Press<Row>): boolean;
   /** Called when a grabbed row was not lifted after all. */
   letGo?(): void;
-  /** Returns false when the row cannot be lifted. While other rows still move, "later" makes the caller try again. */
+  /** Returns false if the row cannot be lifted, or "later" while other rows still move: the caller then tries again. */
   lift(press: Press<Row>): boolean | 'later';
   dragTo(touch: SurfaceTouch): void;
   drop(): void;
@@ -106,8 +106,8 @@ export function createListFingers<Row extends { id: string }>(answers: FingerAns
 
   const fingers: ListFingers = {
     onDown(seen, seenParts) {
-      // The day pages move while the calendar folds, but a finger aims at the place where a row will come to rest. So
-      // the touch is moved to that place, and the parts that lie under the finger now are ignored.
+      // While the calendar folds or unfolds, the day pages slide, and users tap where a row will come to rest. So the
+      // touch counts for the row that will end up under the finger. Links and chips that are under it now are ignored.
       const way = dayPagesWaySV.get();
       const isAside = Math.abs(way) > NEAR_PLACE;
       const touch = isAside ? { ...seen, y: seen.y + way } : seen;

@@ -13,7 +13,7 @@ const THUMB_TOP_IN_ROW = (ROW_HEIGHT - CHIP_SIZE) / 2;
 export interface RowAttachmentTap {
   taskId: string;
   attachments: readonly AttachmentRecord[];
-  /** The chip's box on the screen. */
+  /** Where on the screen the row shows its attachment chip. */
   box: Rect;
   thumbUri?: string | null;
   pageColor: string;

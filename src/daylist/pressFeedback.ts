@@ -3,7 +3,7 @@ import { Easing, type SharedValue, useSharedValue, withDelay, withSequence, with
 import type { FragmentKind } from './dayListModel';
 import { PRESS_TINT_IN_MS, PRESS_TINT_OUT_MS, TAP_MAX_MS, TOGGLE_PRESS_MS } from './rowMetrics';
 
-/** How a pressed row is highlighted: a tint covers it or, if it is the toggle, it is dimmed. */
+/** How a pressed row is highlighted: tasks and notes get a tint, and the toggle for completed rows is dimmed. */
 export interface PressFeedback {
   pressTintSV: SharedValue<number>;
   pressedTopSV: SharedValue<number>;

@@ -17,8 +17,8 @@ interface LiveDrag {
   fingerDeltaY: number;
   zoneSetback: ZoneSetback;
   /**
-   * The exact offset that auto-scrolling has reached. The scroll view may round its own offset, so small steps would be
-   * lost.
+   * The exact offset that auto-scrolling has reached. It is kept here because the scroll view may round its own offset,
+   * and would then lose small steps.
    */
   offset: number;
   lastFrame: number;
@@ -40,7 +40,7 @@ export function createRowDrag(stage: RowStage, surface: () => Surface | null, in
   let frame = 0;
   let measured: SurfaceScroll | null = null;
 
-  /** Cached: reading the scroll position in every frame would cost another layout of the page in each. */
+  /** Cached, since reading the scroll position can force the browser to lay out the page again. */
   const scrollNow = () => {
     measured ??= surface()?.scroll() ?? null;
     return measured;

@@ -95,8 +95,8 @@ const zoneDepth = (rowHeight: number) => {
 };
 
 /**
- * Call this without `held` when the row is lifted: a scroll zone near the row is narrowed, so that the page does not
- * scroll at once. Later, pass the last result as `held`: the zone is restored once the row is well clear of it.
+ * How much to narrow the scroll zones, so that lifting a row near an edge does not scroll the page at once. During the
+ * drag, pass the previous result as `held`: a zone regains its full size once the row is well outside it.
  */
 export function autoScrollSetback(
   rowTop: number,
@@ -147,8 +147,8 @@ type ZonedRow = Pick<RowFragment, 'k' | 'c' | 'p'>;
 const zoneOf = (row: ZonedRow) => (row.c ? 'completed' : row.p ? 'pinned' : 'open');
 
 /**
- * The slots that a row may be dragged to: from the first to the last row of its own zone, never past the toggle. All
- * rows are searched, as a row that was just completed may still stand between two open ones.
+ * The slots that a row may be dragged to: from the first to the last row of its zone (pinned, open or completed), never
+ * past the toggle. Rows of another zone may lie in between, such as a task that was just completed.
  */
 export function dropRange(rows: readonly ZonedRow[], from: number): { first: number; last: number } {
   const zone = zoneOf(rows[from] as ZonedRow);

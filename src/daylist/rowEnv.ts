@@ -11,7 +11,7 @@ export interface RowEnvInputs {
   t: RowEnv['t'];
   language: string;
   todayDate: string;
-  /** An input because rows show times of day: a new time zone must lead to a new environment. */
+  /** Rows show times of day, so they must be formatted again when the time zone changes. */
   timeZone: string;
   theme: Theme;
   lists: RootState['lists']['lists'];

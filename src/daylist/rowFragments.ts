@@ -40,7 +40,7 @@ export interface RowEnv {
 export interface RowState {
   isNew: boolean;
   attachments: AttachmentRecord[];
-  /** How long ago the reminder fell due; null while it is ahead. */
+  /** How long ago the reminder fell due; null if it is not due yet. */
   age: ElapsedAge | null;
   thumbOf(taskId: string, attachment: AttachmentRecord): string | null;
   /** The local address of a person's picture; null until the picture has been downloaded. */

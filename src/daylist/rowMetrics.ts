@@ -17,7 +17,7 @@ export const CHECKBOX_PINNED_STROKE = 6.5;
 export const CHECKBOX_DASH_STROKES = 3;
 /** The side of the square view box in which the check mark is drawn. */
 export const CHECK_VIEWBOX = 28;
-/** The space between the ring and the fill for days carried over. */
+/** The space between a checkbox's ring and the pie inside it that shows how long the task has been carried over. */
 export const TRAILING_FILL_GAP = 1.5;
 export const EDIT_ICON_SIZE = 20;
 export const NOTE_DOT_SIZE = 10;
@@ -81,7 +81,7 @@ export const DIVIDER_FONT_SIZE = 12;
 export const DIVIDER_TRACKING = 0.6;
 export const DIVIDER_GAP = 10;
 export const DIVIDER_LABEL_MAX_SHARE = 0.6;
-/** Where a bookmark shows a drag handle, its line ends this much earlier. */
+/** The space at the end of a bookmark's line, if the row shows a drag handle there. */
 export const DIVIDER_LINE_HANDLE_INSET = 38;
 export const DIVIDER_PENCIL_SIZE = 12;
 export const DIVIDER_PENCIL_GAP = 6;
@@ -249,7 +249,7 @@ export function badgeRoomShare(progress: number, reduceMotion: boolean): number 
   return reduceMotion ? 1 : clamp01(progress);
 }
 
-/** @offered The opacity of the badge, which stays invisible until the gap that opens for it is nearly wide enough. */
+/** @offered The opacity of the days-carried-over badge. It stays 0 until the row has made nearly enough room for it. */
 export function badgeInkShare(progress: number, reduceMotion: boolean, badgeWidth: number): number {
   'worklet';
   if (reduceMotion) return clamp01(progress);

@@ -44,8 +44,8 @@ export function motionAt(slot: number): RowMotion {
 }
 
 /**
- * A row at rest has no transform and is fully opaque: else it would get a compositor layer, and layers cost the most of
- * all when a page of rows moves.
+ * A row at rest has no transform and is fully opaque. Otherwise each row would get a compositor layer of its own, and
+ * moving a page with so many layers is slow.
  */
 export function rowMotionStyle({ y, shown, scale }: RowMotion) {
   'worklet';

@@ -5,7 +5,7 @@ export type RowPart = 'row' | 'check' | 'chip' | 'label';
 
 const PREFIX = 'tolvo-';
 
-/** Returns an empty id for a copy of a row, whose own id is empty, so that no touch leads to the copy. */
+/** Copies of a row have an empty `rowId`. Their parts get an empty id as well, so that touches never find them. */
 export function rowPartId(part: RowPart, rowId: string): string {
   return rowId && `${PREFIX}${part}:${rowId}`;
 }

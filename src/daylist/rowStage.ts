@@ -47,7 +47,7 @@ interface Scene {
   travel: Travel;
   entrance: Entrance;
   exit: Exit | null;
-  /** The page scrolls along, so that the rows in view stay where they are. */
+  /** Scroll anchoring: the page scrolls by as much as the rows in view are pushed, so that they stay in place. */
   scrollsAlong?: true;
 }
 
@@ -232,8 +232,8 @@ export class RowStage {
 
     const leaving = exit ? [...before.values()] : [];
     for (const { row, slot, isLeaving } of leaving) if (!isLeaving) tops.set(row.id, slot * ROW_HEIGHT);
-    // Remembers the old places, for touches that were aimed at them. This is not needed if the page has scrolled along,
-    // as the rows have then not moved on the screen.
+    // Remembers the old places, for touches that were aimed at them. This is not needed after scroll anchoring, since
+    // the rows have not moved on the screen.
     if (tops.size && travel !== 'still' && !scrolled) this.stood.remember(tops);
     for (const drawn of leaving) if (!drawn.isLeaving) leave(drawn.motion, exit as Exit, reduceMotion);
     this.setHeight(height, travel === 'close' && !reduceMotion);
@@ -261,8 +261,8 @@ export class RowStage {
   private sweep = () => this.show({ rows: this.stage.rows.filter(({ isLeaving }) => !isLeaving) });
 
   /**
-   * With `closes`, a list that shrinks does so gradually. A list that grows has its new height at once, and the content
-   * below it slides to its new place.
+   * `closes` animates the change: if the list shrinks, its height does so gradually. If it grows, the content below it
+   * slides to its new place.
    */
   private setHeight(height: number, closes: boolean): void {
     const growth = height - this.height.get();

@@ -32,8 +32,8 @@ interface PressedRow {
   drawn: DrawnRow;
   isOnCheckbox: boolean;
   /**
-   * Whether the row has just moved away from under the finger. The parts that lie under the finger then belong to
-   * another row.
+   * Whether the row has just moved away from under the finger. If so, a link or chip under the finger is ignored, since
+   * it belongs to another row.
    */
   hasMoved: boolean;
 }

@@ -10,8 +10,8 @@ export interface RowRange {
 }
 
 /**
- * The list renders a few rows beyond those in view, and moves this window in steps. So scrolling seldom renders
- * anything.
+ * The list renders a few rows beyond those in view, and moves the rendered range by several rows at a time. So most
+ * scrolling renders nothing new.
  */
 const WINDOW_STEP = 6;
 const WINDOW_MARGIN = 6;

@@ -1,4 +1,5 @@
-// Scroll anchoring: rows that come or go above those in view would push them away, so the page scrolls along at once.
+// Scroll anchoring: when rows are added or removed above the visible part of a page, the page scrolls by their height.
+// So the visible rows stay in place on the screen.
 
 export interface ScrollHold {
   /** Scrolls the page. `next` gets the current scroll offset and returns the new one. Null while there is no page. */

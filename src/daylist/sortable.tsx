@@ -129,7 +129,7 @@ function sortableStyle(dragY: number, scale: number, isLifted: boolean) {
   };
 }
 
-/** Makes one row of a simple list draggable: the gesture goes to its handle, the style to the view around the row. */
+/** Makes a row of a simple list draggable. Put the gesture on the row's handle, and the style on the view around it. */
 export function useSortableItem(options: SortableItemOptions) {
   const { id, positionAtRender, positions, isDragging, activeDragId, syncGeneration, itemHeight, itemCountSV } =
     options;

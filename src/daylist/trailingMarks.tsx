@@ -26,7 +26,7 @@ import { BADGE_SLIDE, badgeRoomShare, TRAILING_GAP } from './rowMetrics';
 type Mark = 'badge' | 'fill';
 
 export interface TrailingMarksValue {
-  /** Whether rows draw the badge, which they also do while it animates out. */
+  /** Whether rows draw the badge for days carried over. Still true while the badge animates out. */
   showBadge: boolean;
   showFill: boolean;
   badgeStyle: AnimatedStyle<ViewStyle> | null;
@@ -75,7 +75,7 @@ function drive({ value, isOn, reduceMotion, mark, onLeft }: MarkDrive): void {
 /** Wider than any badge, so that no badge is ever cut off. */
 const BADGE_MAX_WIDTH = 48;
 
-/** The badge's margin and width grow with it, so that the marks before it make room gradually. */
+/** While the badge animates in, its margin and width grow, so that the marks before it make room gradually. */
 function badgeMarkStyle(value: number, reduceMotion: boolean) {
   'worklet';
   const slide = reduceMotion ? 0 : (1 - value) * BADGE_SLIDE;

@@ -127,7 +127,7 @@ export function dropUndo(key: string | null | undefined): void {
   toast.dismiss(group.id);
 }
 
-/** Schedules the reminder of a task that is open again, unless its time has passed. */
+/** Schedules the reminder of a task that was reopened or restored, unless the reminder is already due. */
 export function scheduleReminderAgain(task: Pick<Task, 'id' | 'text' | 'time' | 'completed'>): void {
   if (task.time && !task.completed && parseUtcMillis(task.time) > Date.now())
     scheduleTaskNotification(task.id, task.text, task.time);
@@ -210,7 +210,7 @@ export function captureListDeleteSnapshot(listId: string): ListDeleteSnapshot | 
 
 /**
  * Restores a deleted list and its items with a few store actions, however many items there are. `left` are the tasks
- * that the store held right after the deletion.
+ * right after the deletion: a task that a sync has brought back since then keeps its newer version.
  */
 function restoreDeletedList(snapshot: ListDeleteSnapshot, tasksWentToo: boolean, left: DayBuckets<Task>): void {
   const store = getStore();

@@ -63,7 +63,7 @@ function useModelChange({ rows, viewKey, completedShown, hiddenIds, revealTo, ac
   };
 }
 
-/** Returns a function to call for unknown people while formatting rows. They are looked up after the render. */
+/** Returns a function to call when a row names an unknown person. Unknown people are looked up after the render. */
 export function useUnknownPeople(): () => void {
   const areUnknown = useRef(false);
   useEffect(() => {

@@ -25,8 +25,8 @@ interface Preset {
   /** The user has changed the preset on this phone. */
   isChanged: boolean;
   /**
-   * True for a preset that a user has created or moved, on any phone. It is recognised by the timestamp of its sort
-   * key, which no other preset shares.
+   * True for a preset that a user has created or moved, on any phone. It is recognised by its `sortKeyUpdatedAt`: no
+   * other preset has the same.
    */
   isApart: boolean;
 }

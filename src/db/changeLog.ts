@@ -91,8 +91,8 @@ async function joinNoteUpdates(noteId: string, newestId: number): Promise<void> 
 }
 
 /**
- * A pull may have deleted the row before the user deletes it on the screen. This SQL condition then skips the log
- * entry, so that an undo sends the whole row: no other device has it any more.
+ * SQL condition that skips logging the user's delete if a pull had already deleted the row. Without that log entry, an
+ * undo sends the whole row, which no other device has any more.
  */
 const unlessGoneBefore = (entityType: EntityType, operation: Operation) =>
   operation === 'delete' && isDayEntity(entityType)

@@ -24,8 +24,8 @@ export interface FirstMeeting {
    */
   broughtLists: Record<string, string[]>;
   /**
-   * Names of default lists that the user had deleted or renamed before the sign-in. A new account brings them again, so
-   * they are deleted there as well.
+   * Names of default lists that the user had deleted or renamed before the sign-in. The service creates the default
+   * lists in every new account, so those with these names are deleted from it.
    */
   droppedLists: string[];
   /**
@@ -77,7 +77,7 @@ export async function beginFirstMeeting(accountId: string, isNewAccount: boolean
 
 /**
  * Drops the settings that were changed on this phone before the sign-in, so that the account's settings apply. The
- * user's default list is cleared as well, since it was a list of this phone.
+ * setting for the default list is cleared as well, since it names a list of this phone.
  */
 export async function leaveSettingsToAccount({ lastEarlierChange = 0 }: FirstMeeting): Promise<void> {
   await submitWriter(async () => {
