@@ -1,7 +1,7 @@
 import type { SqlStatement, SqlValue } from '../platform/sqlite';
 import type { Note, Task } from './records';
 
-/** Values by column name. The names become part of SQL statements, so they must never come from outside. */
+/** Values by column name. The names become part of SQL statements, so they must never come from untrusted data. */
 export type Columns<Name extends string = string> = Record<Name, SqlValue>;
 
 export type PinnedRow = Pick<Task | Note, 'id' | 'pinned' | 'pinnedUpdatedAt' | 'sortKey' | 'sortKeyUpdatedAt'>;
@@ -51,7 +51,7 @@ export function fullRowUpdate(
     }
     const clock = stampOf[column];
     if (isUndo && (!clock || clock === 'dateStringUpdatedAt')) continue;
-    // A field whose timestamp is empty was never changed on its own, so a stored value with a timestamp wins.
+    // If the record has no timestamp for this field, a stored value that has one counts as newer and stays.
     const stamp = clock ? (columns[clock] ?? '') : columns.updatedDate;
     const isNewest = stamp === columns.updatedDate;
     assignments.push(`${column} = ${isNewest ? '?' : `CASE WHEN ${clock} > ? THEN ${column} ELSE ? END`}`);

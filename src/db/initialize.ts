@@ -49,8 +49,8 @@ const ATTACHMENT_COLUMNS_ADDED_LATER = [
 ];
 
 /**
- * Adds attachment columns that some builds of the current schema version lacked. Never fails: the next start tries
- * again.
+ * Adds attachment columns that some builds of the current schema version lacked. A failure is only logged, and the next
+ * start tries again.
  */
 async function ensureAttachmentsPhase3Columns(): Promise<void> {
   const tag = '[DatabaseUtils][ensureAttachmentsPhase3Columns]';

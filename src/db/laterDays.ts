@@ -9,9 +9,7 @@ import type { DayBuckets } from './records';
 /** Reading pauses after this long, so that touches are handled. Nobody notices a delay of this length. */
 const PIECE_MS = 8;
 
-/**
- * For each day that may still have to be read, a function that reads it. If the day was read already, it does nothing.
- */
+/** One function for each day that may still have to be read. It reads the day, unless that was done already. */
 let unread: Array<() => unknown> = [];
 
 function readFor(ms: number): void {

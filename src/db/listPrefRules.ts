@@ -83,7 +83,7 @@ export interface SharedListEdit {
   useOwnerColor?: boolean;
 }
 
-/** The user's own values that change when they edit a list shared with them; empty when none do. */
+/** The user's own values that change when they edit a list shared with them. Empty if no value changes. */
 export function sharedListPrefChanges({ list, color, hidden, useOwnerColor }: SharedListEdit): ListUserPrefs {
   const changes: ListUserPrefs = {};
   if (useOwnerColor) {

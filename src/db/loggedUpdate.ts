@@ -120,7 +120,7 @@ export async function writeChanged(
     writeColumns(kind, record.id, changed),
   ]);
   if (isThere || !(await bringBack(kind, record.id, columns))) return;
-  // The row was still deleted when the caller logged this change, so that log entry was skipped. It is added here.
+  // The row was still deleted when the caller logged this change, so the log entry was skipped. It is added here.
   await getDb().run(...changeEntry(kind, record.id, 'update', updatePayload(kind, record, before), record.updatedDate));
 }
 

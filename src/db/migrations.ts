@@ -123,7 +123,10 @@ const fillFirstDueDate: Step = async (db) => {
   await db.run(`UPDATE tasks SET firstDueDate = dateString WHERE ${open} AND dateString > ?`, [today]);
 };
 
-/** The first layout of `list_user_prefs` only had the sort key, with a single `dirty` flag. */
+/**
+ * Adds the user's colour, visibility and sort mode to `list_user_prefs`. The table's first layout only had the sort
+ * key, with a single `dirty` flag.
+ */
 const splitListPrefs: Step = async (db) => {
   const columns = await columnNames(db, 'list_user_prefs');
   if (columns.includes('dirty') && !columns.includes('sortKeyDirty'))

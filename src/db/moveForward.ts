@@ -19,7 +19,7 @@ export interface MovedTask extends MovedRow {
 }
 
 interface Kind {
-  /** The function's name, as the log shows it. */
+  /** Name of the exported function that moves these rows, for the log messages. */
   name: string;
   table: 'tasks' | 'notes' | 'bookmarks';
   columns: string;

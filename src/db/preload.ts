@@ -139,8 +139,7 @@ async function noteCursor(): Promise<void> {
     const { rows } = await getDb().run('SELECT lastSyncedCursor FROM sync_meta WHERE id = 1');
     cursorSnapshot = rows[0]?.lastSyncedCursor ?? null;
   } catch {
-    // The cursor only shows whether something outside the app, such as a widget, has pulled. The sync engine can do
-    // without it.
+    // This failure does no harm: the value only serves to notice a pull from outside the app, such as by a widget.
   }
 }
 
@@ -186,8 +185,8 @@ async function readAll(tolerant: boolean, isStart: boolean): Promise<PreloadedVa
 
 /**
  * The data with which the store starts, and with which it is reloaded after a sync. The result is empty if reading the
- * database has failed twice: an existing store then stays as it is, and no new one is built. Waits for the user's
- * writes, so never call it inside an entry of the database queue. With `isStart` most tasks are read later.
+ * database has failed twice: the start of the app then fails, while a running store stays as it is. Waits for the
+ * user's writes, so never call it inside an entry of the database queue. With `isStart` most tasks are read later.
  */
 export async function getPreloadedValuesFromDatabase({ isStart = false } = {}): Promise<Partial<PreloadedValues>> {
   console.info('[DatabaseUtils][getPreloadedValuesFromDatabase] getting preloaded values');

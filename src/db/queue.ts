@@ -148,7 +148,10 @@ export function withWipeTransaction<T>(work: () => Promise<T>): Promise<T> {
   });
 }
 
-/** True from a wipe until the store is reloaded. Entries queued behind the wipe hold data of the user who has left. */
+/**
+ * True from a wipe until the store is reloaded. An entry that waited in the queue behind the wipe must check this and
+ * write nothing, since its data belongs to the user who has left.
+ */
 export function isEmptied(): boolean {
   return discarding;
 }

@@ -37,7 +37,7 @@ export async function sendWholeRow(kind: DayEntity, id: string): Promise<void> {
  * refusal is about something else.
  */
 function withoutRefused(code: string, row: SqlRow, strangers: readonly string[] | undefined): Columns | null {
-  // Earlier versions accepted any sort key in the rows of other users, and derived further keys from it.
+  // Earlier versions accepted invalid sort keys from other users and derived new ones from them. Such keys are cleared.
   if (code === 'INVALID_FIELD' && row.sortKey && !isValidSortKey(row.sortKey))
     return { sortKey: null, sortKeyUpdatedAt: null };
   if (code === 'REORDER_NOT_ALLOWED') return row.sortKeyUpdatedAt ? { sortKeyUpdatedAt: null } : null;
@@ -80,16 +80,17 @@ const ownCopyEntry = (kind: DayEntity, id: string, copyId: string, text: unknown
 ];
 
 /**
- * Call each time text was saved that the user is still editing. If the row is somebody else's and the service refuses
- * the text, it is kept in the row `copyId`. Set `wasTaken` if others had deleted the row: it then counts as somebody
- * else's even if its owner is unknown.
+ * Call after each save of text that the user is still editing. If the row is somebody else's and the service refuses
+ * the text, the text is kept in the row `copyId`. Set `wasTaken` if others had deleted the row: the row then counts as
+ * somebody else's even if its owner is unknown.
  */
 export const noteEditOf = (kind: DayEntity, id: string, copyId: string, text?: string, wasTaken = false) =>
   submitWrite(...ownCopyEntry(kind, id, copyId, text, wasTaken));
 
 /**
  * Gives the files of a copied note new ids and uploads of their own, since the service only hands out a file with the
- * note that it was added to. This includes files whose upload had begun: they may have reached the original note.
+ * note that it was added to. This includes files whose upload had begun: the service may already have them as files of
+ * the original note.
  */
 async function nameOwnFiles(from: string, copy: Columns): Promise<void> {
   const { id, body, bodyCrdt } = copy as Record<string, string | null>;
@@ -229,8 +230,8 @@ export async function keepFromEndedLists(changes: readonly SyncChange[]): Promis
     for (const { id, isUnshared, isEnded } of rows) {
       const kept = await keepWithAuthor(kind, id, isUnshared ? 'update' : 'insert', []);
       if (kept?.list && isEnded) names.push(kept.list);
-      // The service reports the delete of each row only once, and may have reported this one already. Then only a full
-      // pull removes the row.
+      // The service reports the delete of a row only once, and the user may have restored the row here since then. So a
+      // full pull is needed to remove it.
       if (kept?.isCopy && !isUnshared) await setFullPullDue(true);
     }
   }

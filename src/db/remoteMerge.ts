@@ -307,9 +307,9 @@ async function mergeChange(received: SyncChange, sentIds: readonly number[]): Pr
   if (local?.deletedAt && (!merged.deletedAt || sentIds.length)) {
     if (await isDeleteDue(change, local)) merged.deletedAt = local.deletedAt;
     else {
-      // Unsent edits from before the delete are merged into the returning record, so that they are not lost if the user
-      // undoes the delete. If there are none, the record's timestamps are cleared: they may belong to edits that the
-      // delete has discarded, and would win against the version that all others have.
+      // Unsent edits from before the delete are merged into the returning record, so that they are not lost. If there
+      // are none, the record's timestamps are cleared: they may belong to edits that the delete has discarded, and
+      // would win against the version that all others have.
       const isKept = hasClock && changesToKeep(await readUnsentChanges(entityType, entityId, { sentIds }));
       if (!isKept) await deleteRow(table, change, local.deletedAt);
       const back = await readLocal(table, entityId);

@@ -173,8 +173,8 @@ export function changedParts(kind: DayEntity, payload: ChangePayload, { since, f
   const earlier = new Map<string, ChangePayload>();
   for (const group of GROUPS[kind]) {
     const change = fields[group[0]];
-    // A change by the app itself must only replace the version that this phone knows, so it is sent with that version's
-    // time.
+    // A change by the app itself is sent with the row's previous `updatedDate`. So it loses if another device has
+    // changed the row since.
     const at = change?.at === LONG_AGO ? since : change?.at;
     const part = at < clock ? (earlier.get(at) ?? { updatedDate: at }) : null;
     if (part) earlier.set(at, part);

@@ -68,7 +68,7 @@ export function noteFirstUploadRefused(isRefused: boolean): void {
   isFirstUploadRefused = isRefused;
 }
 
-/** Whether data from before the sign-in must still be uploaded. Until then nothing else may be synced. */
+/** Whether data from before the sign-in must still be uploaded. If so, nothing else may be synced yet. */
 export async function isFirstUploadDue(): Promise<boolean> {
   return !isFirstUploadRefused && (await getSyncMeta())?.initialUploadCompleted === false;
 }

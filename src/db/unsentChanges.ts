@@ -69,7 +69,7 @@ export function changesToSend(logged: readonly LoggedChange[]): RowChanges | nul
 /**
  * The user's unsent changes of a row, for merging them with the service's version. Null when the log does not show
  * which fields were changed: the later version of the row then wins as a whole. An insert counts as no change, since
- * the service has the row and only its answer was lost.
+ * the service already has the row.
  */
 export function changesToKeep(logged: readonly LoggedChange[]): RowChanges | null {
   let changes: RowChanges | null = null;

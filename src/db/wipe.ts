@@ -73,8 +73,8 @@ async function wipeLocalRows(reseedDefaults: boolean): Promise<void> {
 export async function clearLocalDataForAccount(accountId: string): Promise<void> {
   await withWipeTransaction(async () => {
     await keepSettings(() => wipeLocalRows(false));
-    // Written in the same transaction as the wipe. If the app was closed in between, the next start would treat the
-    // emptied phone as one that has never synced with the account.
+    // Written in the wipe's own transaction, since the app could be closed right after it. Without these writes, the
+    // next start would treat the emptied phone as one that has never synced with the account.
     await setInitialUploadCompleted();
     await getDb().run(...emptiedPhoneMeets(accountId));
   });

@@ -54,8 +54,7 @@ async function uploadAll(): Promise<void> {
       });
     } catch (error) {
       const status = Number((error as { status?: unknown })?.status) || 0;
-      // A batch that the service refuses as invalid will never be accepted, so it is dropped. After any other failure
-      // it is sent again later.
+      // A batch that the service refuses (any 4xx status) is dropped. After any other failure it is sent again later.
       if (status >= 400 && status < 500) settle((all) => store.markUploaded(all), ids);
       else {
         settle((all) => store.bumpAttempts(all), ids);
