@@ -1,5 +1,5 @@
 /**
- * The size above which an event is shortened before it is sent. It is not dropped, since its name and time are still
+ * Events larger than this are shortened before they are sent. They are not dropped, since their name and time are still
  * useful.
  */
 export const WIRE_MAX_EVENT_BYTES = 16 * 1024;

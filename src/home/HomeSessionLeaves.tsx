@@ -61,7 +61,7 @@ interface UnderSessionProps extends Omit<ViewProps, 'style'> {
 const selectReordering = (state: RootState) => state.nonPersistent.listReorderMode;
 
 /**
- * A part of the screen that keys and screen readers skip while it is covered: by a writing session or list reordering.
+ * A part of the screen that the Tab key and screen readers skip while a writing session or list reordering covers it.
  */
 export function UnderSession({ isCovered, ...view }: UnderSessionProps) {
   const isUnder = useSelector((state: RootState) => isCovered(state) || selectReordering(state));
@@ -157,7 +157,10 @@ interface CalendarSessionBlockerProps {
   onDismiss(): void;
 }
 
-/** Covers the calendar during a writing session. A tap there ends the session, unless a day is being picked. */
+/**
+ * Covers the calendar during a writing session, so that a tap on the calendar ends the session. Lets touches through
+ * while the user can pick a day.
+ */
 export function CalendarSessionBlocker({ gesture, pickMode, onDismiss }: CalendarSessionBlockerProps) {
   const touches = useAnimatedStyle(() => ({
     pointerEvents: sessionLive(sessionMotion) && pickMode.get() !== 1 ? 'auto' : 'none',

@@ -168,8 +168,8 @@ const PageWrapper = memo(function PageWrapper(props: PageWrapperProps) {
     props;
   const { pageWidthAnim, pageHeightAnim, pageAnim } = page;
   const focusAnim = useDerivedValue(() => (pageWidthAnim.get() ? index - pageAnim.get() : index - initialIndex));
-  // Sliding pages wait right beside the view until they are needed. Nothing in their style changes there while the
-  // strip moves, so it is not recomputed.
+  // With the sliding interpolator, all pages that are out of view wait right beside it. Their style does not change
+  // while the strip moves, so it is not recomputed.
   const slides = interpolator === defaultPageInterpolator;
   const reach = slides ? 1 : pageBuffer + 1;
   const namedAnim = slides ? distantPosition : pageAnim;
@@ -241,7 +241,7 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
   /** What moves the strip of pages now, or has moved it last. */
   const movedBy = useSharedValue<PageMover>('app');
 
-  // Pages
+  // Which pages are mounted, and which one is in view
 
   const [curIndex, setCurIndex] = useState(initialIndex);
   const [settledIndex, setSettledIndex] = useState(initialIndex);
@@ -299,8 +299,8 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
   );
 
   /**
-   * Call when a finger drags the strip, even if the app was moving it. `onPageChange` then reports that the finger has
-   * turned to the page in view.
+   * Call when a finger begins to drag the strip. If the app moved the strip before, `onPageChange` is called with the
+   * page in view and 'finger' as its mover.
    */
   const takeStrip = () => {
     'worklet';
@@ -310,7 +310,7 @@ export const InfinitePager = memo(function InfinitePager(props: InfinitePagerPro
     scheduleOnRN(notePage, Math.round(pageAnim.get()), 'finger');
   };
 
-  // The handle
+  // The handle through which other components turn the pages
 
   const [{ onLayoutPromise, onLayoutResolve }] = useState(() => {
     let resolve = (_width: number) => {};

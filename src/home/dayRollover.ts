@@ -116,7 +116,7 @@ async function rollOver(trigger: RolloverTrigger, screen: RolloverScreen): Promi
   });
 }
 
-/** Switches the app to the device's current day and moves unfinished items of past days there. Never rejects. */
+/** Switches the app to the device's current day and moves unfinished items of past days to that day. Never rejects. */
 export async function runDayRollover(trigger: RolloverTrigger, screen: RolloverScreen): Promise<void> {
   try {
     await rollOver(trigger, screen);

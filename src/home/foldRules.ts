@@ -1,6 +1,9 @@
 // How the calendar folds under a finger. A fold of 0 is the month grid, 1 the week row.
 
-/** A haptic tick comes only this far past half-way. Otherwise a finger held near half-way would cause many ticks. */
+/**
+ * While a finger folds or opens the calendar, a haptic tick comes only this far past half-way. Otherwise a finger held
+ * near half-way would cause many ticks.
+ */
 const CROSS_HAPTIC_HYSTERESIS = 0.08;
 export const OVERDRAG_HAPTIC_THRESHOLD = 1.15;
 const FLICK_VELOCITY = 500;

@@ -21,7 +21,7 @@ function showTask(taskId: string): boolean {
   return true;
 }
 
-/** Closes an open draft, which would move to the link's day, or an open edit, which would cover that day. */
+/** Closes an open draft or edit. Otherwise the draft would move to the link's day, or the edit would cover that day. */
 function makeWay(): void {
   if (composerSessionOf(getState().nonPersistent)) closeSession();
 }

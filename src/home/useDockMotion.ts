@@ -34,7 +34,10 @@ import {
 import { useTheme } from '../ui/useTheme';
 
 const GLIDE = { duration: 250, easing: Easing.out(Easing.cubic) };
-/** The keyboard may be this many points higher than announced without interrupting the composer's glide down to it. */
+/**
+ * The composer glides down to the keyboard's announced height. The glide is not interrupted if the keyboard opens up to
+ * this many points higher.
+ */
 const GLIDE_SLACK = 0.5;
 
 /** 1 while something is being written or edited and the rest of the screen is dark. */

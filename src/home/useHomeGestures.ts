@@ -83,7 +83,7 @@ function useSessionTap() {
 /** A gesture for an area in which taps must not end the writing session. */
 const useTapShield = (tapGesture: AnyGesture) => useTapGesture({ cancelsTouchesInView: false, block: tapGesture });
 
-/** A gesture for the composer's grabber, so that a scroll there does not fold the calendar. */
+/** The scroll gesture of the composer's grabber, which is a scroll view. A drag on it must not fold the calendar. */
 const useScrollGuard = (collapsePanGesture: AnyGesture) => useNativeGesture({ block: collapsePanGesture });
 
 /**
@@ -107,7 +107,10 @@ function useCollapsePan(options: {
   const overdragHapticFired = useSharedValue(false);
   const landedUnderScrim = useSharedValue(false);
   const collapseSuppressed = useSharedValue(false);
-  /** True while the drag opens the month to pick a day on a small screen. That fold is temporary and not stored. */
+  /**
+   * True while the drag opens the month to pick a day on a small screen. The month opens only for that, so the
+   * calendar's stored state does not change.
+   */
   const pullsMonth = useSharedValue(false);
   const wasActiveSV = useSharedValue(false);
 

@@ -217,7 +217,8 @@ export function useHomePages(filterList: readonly ListFilter[], collapseProgress
       const now = fromMarkingFormat(today);
       books.todayAtSelectedEffect = getState().app.todayDate;
       const isFromPager = selectedDate === books.dayPageChanged;
-      // After a swipe to another day the week strip stays where the user has put it; any other choice moves it.
+      // If the user has turned the week strip to another week, a swipe of the day pager leaves the strip as it is.
+      // Selecting a day in any other way turns the strip to that day's week.
       const keepsWeek = isFromPager && books.weekPageChanged;
       books.dayPageChanged = null;
       books.weekPageChanged = false;

@@ -53,7 +53,10 @@ interface HomeStart {
   onTodayPressed(): void;
 }
 
-/** Starts the home screen on today. Whenever the day changes, moves the screen and unfinished past items along. */
+/**
+ * Starts the home screen on today. Whenever the day changes, updates the screen and moves unfinished items of past days
+ * to the new day.
+ */
 export function useHomeStart(host: HomeStart): void {
   const { t } = useTranslation();
   const latest = useRef({ ...host, t });

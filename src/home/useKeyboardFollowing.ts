@@ -54,7 +54,7 @@ function noteWillShow({ height, target }: { height: number; target: number }): v
   ownSessionDispatches(() => {
     dispatch(setKeyboardHeight(height));
     if (servesComposer(target) && height !== lastKeyboardHeight) dispatch(setLastKeyboardHeight(height));
-    // Closes the action sheet, which had taken the keyboard's place.
+    // The action sheet had taken the keyboard's place, so it closes, unless the keyboard opens for a field inside it.
     if (scheduleMenuVisible && !modalSheetVisible && !serves(target, paneInputTagSV.get()))
       dispatch(setScheduleMenuVisible(false));
   });

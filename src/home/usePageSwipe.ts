@@ -15,7 +15,10 @@ interface DayStrip {
   onSwipe(): void;
 }
 
-/** Lets a drag on a view that floats above the day pages turn them. The pages' own pager gets no touches there. */
+/**
+ * A horizontal drag on a view that floats above the day pages, such as the Today button, turns the pages. The day pager
+ * itself does not get the touches on such a view.
+ */
 export function usePageSwipe({ strip, denied, onStart, onSwipe }: DayStrip) {
   const from = useSharedValue(0);
   return usePanGesture({

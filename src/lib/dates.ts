@@ -66,8 +66,8 @@ export function daysFrom(from: string, to: string): number {
 }
 
 /**
- * A date's local day as midnight in UTC. Days can be counted there, as all have 24 hours. And a cached `Intl` format in
- * UTC still writes the right day after the phone has changed its time zone.
+ * A date's local day as midnight in UTC. All days in UTC have 24 hours, so they can be counted. And a cached `Intl`
+ * format in UTC still writes the right day after the phone has changed its time zone.
  */
 export const utcDay = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
 

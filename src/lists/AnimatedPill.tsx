@@ -259,8 +259,8 @@ const Pill = memo(function Pill(props: Omit<FilterPillProps, 'count' | 'overdueC
   const press = () => {
     // Dragging the bar with the mouse ends in a click on the pill under the pointer, which must do nothing.
     if (barDragSV.get() === 1) return;
-    // While an item is being written or edited, a tap on a pill picks the item's list. "All" is not a list, but a key
-    // can still press its pill, which then does nothing.
+    // An item that is being written or edited cannot be put into "All". The "All" pill takes no touches then, but can
+    // still be pressed with a key.
     if (isAll && sessionLive(sessionMotion)) return;
     if (reorderMode) {
       onReorderTap();

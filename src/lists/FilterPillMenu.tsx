@@ -125,7 +125,7 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
         pointerEvents="none"
       />
       {menu && <OpenMenu key={shown.key} menu={menu} backdrop={backdrop} onLeaving={setLeaving} {...rest} />}
-      {/* Touches wait until the chosen action has run, as they may be aimed at what it opens. */}
+      {/* Holds touches back until the chosen action has run: they may be meant for a sheet that this action opens. */}
       {isLeaving && <View style={StyleSheet.absoluteFill} {...AWAITING} />}
     </Portal>
   );

@@ -63,7 +63,7 @@ export interface FiltersProps {
   dateString: string;
   /** "All", then every list in the store's order. */
   filterList: readonly ListFilter[];
-  /** The day pager's place between two filters, as a fractional index into `filterList`. */
+  /** The position of the highlight under the active pill, as a fractional index into `filterList`. */
   filterSwipeProgress?: SharedValue<number>;
   /** The gesture that turns the day pages. Missing while an item is being written or edited. */
   pagerGesture?: AnyGesture;

@@ -54,7 +54,7 @@ interface PillCountDotProps {
   isOutOfSight?(): boolean;
 }
 
-/** A pill's colour dot; it swells into a disc with the number of open tasks. */
+/** A pill's colour dot. While there are open tasks, it is a larger disc that shows their number. */
 export function PillCountDot({ color, count, isOutOfSight }: PillCountDotProps) {
   const isGrown = count > 0;
   const growth = useSharedValue(isGrown ? 1 : 0);

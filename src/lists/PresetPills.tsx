@@ -54,7 +54,7 @@ export function PresetPills() {
           style={[
             sans(14, '500'),
             styles.emptyText,
-            // Has a background of its own, since it could hardly be read on the dimmed screen.
+            // Without a background of its own, this text could hardly be read on the dimmed screen.
             { color: colors.textSecondary, backgroundColor: colors.surfaceSecondary },
           ]}
         >

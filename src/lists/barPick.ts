@@ -38,7 +38,7 @@ export function takeListForItem(store: TolvoStore, listId: string): void {
 /** Handles a tap on a list's pill while an item is being written or edited. Returns false if the item is not moved. */
 export function pickListForItem(store: TolvoStore, { id }: Pick<List, 'id'>): boolean {
   const { sharing, lists } = store.getState();
-  // Ignores the "All" pill, which a key can still press, and the pill of a deleted list that is still animating out.
+  // Not a list: a key has pressed the "All" pill, or the list has been deleted and its pill is still animating out.
   if (!lists.lists.some((list) => list.id === id)) return false;
   if (sharing.roleByResourceId[id] === 'viewer') {
     if (!notifyReadOnly()) hapticNotification('warning');
@@ -48,7 +48,7 @@ export function pickListForItem(store: TolvoStore, { id }: Pick<List, 'id'>): bo
   hapticImpact('light');
   const item = sessionItem(store.getState());
   if (!moveEditedRow(store, id)) return false;
-  // The assignees are members of the old list, so they are removed.
+  // The item's assignees are members of its old list and may not be in the new one, so the item loses them.
   const losesAssignees = (item.listId ?? null) !== id && !!item.assigneeUserIds?.length;
   store.dispatch(
     setTempTaskProps([

@@ -65,8 +65,8 @@ interface BarScrollInput {
 }
 
 /**
- * Scrolls the bar without a finger: to the active pill, to the pill of a new list, or to an unseen pill when the user
- * taps its mark at the bar's end.
+ * Scrolls the bar without a finger: to the active pill, to the pill of a new list, or to a pill out of view when the
+ * user taps the mark that stands for it at the bar's end.
  */
 export function useBarScroll(input: BarScrollInput) {
   const { values } = input;
