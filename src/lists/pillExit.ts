@@ -69,8 +69,8 @@ export function usePillExit(bar: PillExitBar): PillExits {
 
   const shownLists = useMemo(() => withLeavingList(lists, leaving), [lists, leaving]);
 
-  // While the pill was leaving, its neighbours were already drawn in their new places. So nothing jumps now that their
-  // boxes are moved there.
+  // Closes the gap in the measured boxes once the pill has gone. The other pills do not jump, since the exit animation
+  // has already moved them on the screen.
   useLayoutEffect(() => {
     const exit = record.current;
     if (!exit || exit.cancelled || shownLists.some(({ id }) => id === exit.id)) return;
@@ -116,8 +116,8 @@ export function usePillExit(bar: PillExitBar): PillExits {
         if (!exit || exit.landed) return;
         exit.landed = true;
         setLeaving(null);
-        // Waits for the frame after the animation. Otherwise one frame would show the row without the pill, but with
-        // its gap.
+        // The list is deleted once this resolves. If that happened within the animation's last frame, the bar would
+        // show a gap in the pill's place for one frame.
         setTimeout(exit.resolve, 0);
       };
       const onPillExitReturned = () => {

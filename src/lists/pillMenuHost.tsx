@@ -100,7 +100,7 @@ export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
     setMenu(menuRequestFor(filter, anchor, bar, theme, getState()));
   }, []);
 
-  /** Opens the sheet at once. After a delay, a quick tap meant for the sheet would hit the screen behind it. */
+  /** Opens the sheet at once: during a delay, a quick tap meant for the sheet would hit the screen behind it. */
   const startEdit = (request: EditRequest) => {
     setEdit(request);
     getStore()?.dispatch(setModalSheetVisible(true));
@@ -110,7 +110,7 @@ export function usePillMenuHost(bar: PillMenuBar): PillMenuHost {
   useEffect(() => {
     const store = getStore();
     if (!isEditing || !store) return;
-    // The sheet closes whenever this flag is reset. Erasing all data resets it, and leaves no list to edit.
+    // Erasing all data resets `modalSheetVisible`. The sheet then closes, since the list that it edits is gone.
     return store.subscribe(() => {
       if (!store.getState().nonPersistent.modalSheetVisible) editSheet.current?.dismiss();
     });

@@ -12,7 +12,7 @@ const SELECTOR_FADE_MS = 300;
 const SELECTOR_FADE_EASING = Easing.inOut(Easing.cubic);
 const EDGE_FADE = { duration: 200 };
 
-/** While an item is being written or edited, the bar picks the list for that item. Returns true during that time. */
+/** Makes the bar a picker for an item's list while that item is being written or edited. Returns true meanwhile. */
 export function useBarSession({ selectorMode, selectorActiveIdSV }: BarValues): boolean {
   const sessionLive = useSelector((state: RootState) => composerSessionOf(state.nonPersistent));
   const pickedId = useSelector((state: RootState) => state.nonPersistent.tempTask?.listId);

@@ -54,7 +54,7 @@ export function useListSelection(input: ListSelectionInput) {
       travelTo(index);
       store.dispatch(setActiveFilter(pendingId));
       if (composerSessionOf(store.getState().nonPersistent)) takeListForItem(store, pendingId);
-      // The bar gets a new list later than the store. So the list is given up only if the store lacks it as well.
+      // The store gets a new list before the bar does. So this stops waiting for the list only if the store lacks it.
     } else if (!store.getState().lists.lists.some(({ id }) => id === pendingId)) {
       setPendingId(null);
       if (pendingTarget.current === pendingId) pendingTarget.current = null;

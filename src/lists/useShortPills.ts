@@ -80,7 +80,7 @@ export function useShortPills(input: ShortPillsInput) {
     [pillGeomRef, replaceGeoms],
   );
 
-  // A layout effect, so that old measurements are gone before the labels of the new mode report theirs.
+  // Drops the measured widths when short names are turned off. If they are turned on again, new labels report theirs.
   useLayoutEffect(() => {
     if (shortNames) return;
     replaceGeoms({});

@@ -15,7 +15,7 @@ interface AttributionLineProps {
   variant?: 'full' | 'compact';
 }
 
-/** Names the author of a shared item and whoever else last edited it. */
+/** Names the author of a shared item, and its last editor if that is somebody else. */
 export function AttributionLine({ shared, authorUserId, lastEditedByUserId, variant }: AttributionLineProps) {
   const { t } = useTranslation();
   const { colors } = useTheme();

@@ -97,8 +97,8 @@ export function TolvoNoteEditor({ ref, initialBodyCrdt, initialHtml, remoteBodyC
     const now = shownOf(binding, contract);
     setShown((old) => {
       if (now.blocksJson === before) return { ...old, open: now.open };
-      // The merged text can equal the last `blocksJson` although the user has edited since. The prop must still change,
-      // so a space is added.
+      // The merge can bring back the text of the last `blocksJson`, which is older than the user's edits. The editor
+      // redraws only when that prop changes, so a space is added.
       return now.blocksJson === old.blocksJson ? { ...now, blocksJson: `${now.blocksJson} ` } : now;
     });
     if (now.blocksJson !== before) onRemoteChange?.();

@@ -37,7 +37,7 @@ export function pairInOrder<T>(
 
 /**
  * How many elements two lists have in common at their start, and how many of the rest at their end. Up to `behind`
- * elements are matched at the end first. This decides which of several equal neighbours counts as the new one.
+ * elements are matched at the end first. This decides which of several equal neighbours counts as inserted.
  */
 export function sharedParts(
   was: number,

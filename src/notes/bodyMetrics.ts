@@ -9,7 +9,7 @@ export const TEXT_INSET_X = 23;
 export const LINE_FRAGMENT_PADDING = 5;
 export const MIN_EDITOR_HEIGHT = 240;
 
-/** @offered The text's width while that of its view is unknown. */
+/** @offered Width of the text column while the editor's width is unknown. */
 export const COLUMN_WIDTH_FALLBACK = 300;
 export const ATTACHMENT_MIN_WIDTH = 40;
 

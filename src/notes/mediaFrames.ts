@@ -55,7 +55,10 @@ export function visibleBand(viewport: {
   };
 }
 
-/** Returns `box` as it was at the tap, or null if the picture has since been scrolled out of `band`. */
+/**
+ * Returns `box` as measured at the tap, or null if the picture has since been scrolled out of `band`. The viewer adds
+ * the scrolled distance itself.
+ */
 export function noteImageRect(
   box: MediaBox | null | undefined,
   scrollDelta: number,

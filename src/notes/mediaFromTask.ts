@@ -41,7 +41,7 @@ export interface NoteOfMedia {
   drop(): void;
 }
 
-/** Copies all attachments or none. Null when one is missing, which the user has been told. Drafts have no `taskId`. */
+/** Copies all attachments or none. If one is missing, tells the user and returns null. Drafts have no `taskId`. */
 export async function noteOfMedia(
   attachments: readonly AttachmentRecord[],
   taskId: string | null,

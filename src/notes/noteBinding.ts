@@ -24,7 +24,7 @@ export class NoteYDocBinding {
   /** Becomes a new object when a state is loaded instead of merged, so callers must not keep a reference. */
   ydoc: Y.Doc;
   body: Y.Array<unknown>;
-  /** Cached content of `ydoc`; null after a change from outside. */
+  /** Cached content of `ydoc`; null after any change that `applyDoc` did not make. */
   private known: NoteDoc | null = null;
   private encoded: string | null = null;
   /** The state that was last saved or merged in. The editor ignores this state when the store hands it back. */
@@ -145,7 +145,7 @@ export class NoteYDocBinding {
   }
 }
 
-/** Opens a stored body. Some clients do not know the collaborative document: then the body is read from the HTML. */
+/** Opens a stored body. The HTML is only read when there is no collaborative document, as some clients write none. */
 export function openBody(bodyCrdt: string | null | undefined, html: string): NoteYDocBinding {
   const binding = new NoteYDocBinding();
   if (!binding.seedFromCrdt(bodyCrdt)) binding.seedFromHtml(html);

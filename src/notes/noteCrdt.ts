@@ -324,7 +324,7 @@ function reconcileEntries<T>(
 
   const [old, wanted] = [was.slice(start, was.length - end), now.slice(start, now.length - end)];
   const pairs = pairInOrder(old, wanted, rules.likeness);
-  // Works from the end, so that the indices before stay valid.
+  // Works from the end, so that inserting and deleting does not shift the entries that are still to be handled.
   let [oldEnd, wantedEnd] = [old.length, wanted.length];
   for (const [from, to] of [...pairs.reverse(), [-1, -1]]) {
     if (oldEnd > from + 1) array.delete(start + from + 1, oldEnd - from - 1);
@@ -383,7 +383,7 @@ const items: Entries<NoteDoc> = {
 
 const textIn = (map: Y.Map<unknown>) => map.get('inline') ?? map.get('text');
 
-/** Most attempts in `insertCopy`. Where two people have written in one place, every second attempt succeeds. */
+/** Most attempts in `insertCopy`. Where two people have written in one place, about half of the attempts succeed. */
 const MOST_COPIES = 50;
 
 /**

@@ -73,8 +73,8 @@ function isConnected(): boolean {
 }
 
 /**
- * Uploads wait for the first sync, since the service does not know the note until then. They also wait while offline: a
- * failed try would start a backoff, and delay what the next sync can send.
+ * Uploads wait for the first sync, since the service does not know the note until then. They also wait while offline:
+ * the backoff after a failed attempt could still be running when the connection is back.
  */
 const maySend = async () =>
   isConnected() && (await AuthManager.isAuthenticated()) && !isEmailGated() && !(await isFirstUploadDue());

@@ -68,7 +68,8 @@ export function copyText(text: Y.Text, copy: Y.ID, kept: boolean[], { isPlain }:
     byClient.set(item.id.client, own);
   }
   const copyOf = (id: Y.ID | null) => {
-    // In an invalid document, a letter's `origin` or `rightOrigin` can lie in another text. Its copy then gets null.
+    // In an invalid document, a letter's `origin` or `rightOrigin` can lie in another text. The copied letter then gets
+    // null instead.
     const item = id && byClient.get(id.client)?.find((own) => own.id.clock <= id.clock && id.clock <= own.lastId.clock);
     if (!item) return null;
     return Y.createID(copyClient(text, copy, id.client), clocks.get(item)! + id.clock - item.id.clock);

@@ -7,7 +7,7 @@ import type { NotificationItem } from './records';
 
 interface InviteCardsProps {
   invites: readonly ShareInvite[];
-  /** The notifications of the feed. They supply the names of shared lists and notes that older invitations lack. */
+  /** The feed's notifications. Older invitations lack the name of the list or note; their notifications have it. */
   rows: readonly NotificationItem[];
 }
 
