@@ -31,7 +31,7 @@ interface NotificationRowProps {
   item: EventItem;
   /** Whether the drawer below the row is open. Only a burst, a notification about several tasks, has one. */
   open: boolean;
-  /** Whether a tap on the row does anything. Ignored for a burst, whose row always opens its drawer. */
+  /** Whether a tap on the row does anything. Ignored for a row with a drawer: a tap opens or closes the drawer. */
   pressable: boolean;
   words: WordsContext;
   todayDate: string;

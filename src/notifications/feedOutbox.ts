@@ -36,7 +36,7 @@ let generation = 0;
 const inOrder = serialChain();
 let runningFlush: Promise<void> | null = null;
 let flushAgain = false;
-/** Set when the service is too old to accept entries. It is then not asked again while the app runs. */
+/** True once the service has proved too old to accept entries. After that, none are posted until the app restarts. */
 let hasNoEndpoint = false;
 
 const isoOf = (instant: number) => new Date(instant).toISOString();

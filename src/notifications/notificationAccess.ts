@@ -12,7 +12,7 @@ import {
 import { hapticImpact } from '../ui/haptics';
 import { toast } from '../ui/toast';
 
-// The user is asked for permissions when something that needs them has just been set, never out of the blue.
+// Permissions are asked for only when the reason is plain, for example right after the user has set a reminder.
 
 const HINT_DURATION_MS = 6000;
 
@@ -51,7 +51,7 @@ async function askForNotifications(): Promise<boolean> {
   return false;
 }
 
-/** Shows the system's permission prompt unless the user has answered it before. True when it was granted just now. */
+/** Asks the user to allow notifications, unless answered before. True if the user has just allowed them. */
 export async function askForNotificationsInContext(): Promise<boolean> {
   if (settled && !asking) return false;
   asking ??= askForNotifications().finally(() => {

@@ -66,7 +66,7 @@ export function startNotificationArrivals(): Subscription {
   const pushes = utils.onNotificationArrived?.((json) => {
     notificationArrived(json).catch((error) => console.warn('[notificationArrivals] failed', error));
   });
-  // The device shows pushes itself for as long as the app does not handle them.
+  // Without this call, the device would show the pushes itself.
   if (pushes) void utils.setNotificationArrivalsHandled(true);
   return {
     remove() {

@@ -7,7 +7,7 @@ import { burstOf } from './burst';
 import type { NotificationItem } from './records';
 import { taskDayLabel } from './timeline';
 
-/** How many tasks the headline of a burst names. */
+/** A text about several tasks names at most this many of them, and only counts the others. */
 const BURST_HEADLINE_TASKS = 3;
 
 interface ListMark {

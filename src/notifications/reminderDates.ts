@@ -90,7 +90,10 @@ export function presetReminderDate(preset: Preset | null | undefined, taskDay: D
   return isDate(date) ? onTaskDay(date, taskDay, now) : null;
 }
 
-/** The reminder date for the hours and minutes of `picked`. If that time has passed today, it means tomorrow. */
+/**
+ * The reminder date for the time of day in `picked`: on the task's day if that is in the future, otherwise today or, if
+ * the time has already passed, tomorrow.
+ */
 export function pickedReminderDate(picked: Date, taskDay: Day, now = new Date()): Date {
   const today = toMarkingFormat(now);
   const future = taskDay && taskDay > today ? timeOnDay(taskDay, picked) : null;

@@ -61,7 +61,7 @@ export async function unwatchReminder(id: string, nowMs = Date.now()): Promise<v
   }).catch(warnOfFailure);
 }
 
-/** Stops pending updates at a sign-out. The stored list is deleted together with the feed's outbox. */
+/** Stops pending updates at a sign-out. The caller, `clearFeedOutbox`, also deletes the stored list. */
 export function forgetReminderWatch(): void {
   generation++;
 }

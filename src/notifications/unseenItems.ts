@@ -19,7 +19,7 @@ const unreported = new Set<string>();
 /** Rows seen during the current fetch, or still unreported when it began. The fetch must not mark them as new again. */
 let seenDuringFetch: Set<string> | null = null;
 
-/** Ids that the service refuses with a 400 count as reported: it would refuse them again. */
+/** Does not throw if the service answers 400. The ids then count as reported, since it would refuse them every time. */
 async function report(ids: string[]): Promise<void> {
   try {
     await markUnseenSeen(ids);

@@ -148,7 +148,7 @@ export function setUnseenHomeFocused(focused: boolean): void {
   homeFocused = focused;
 }
 
-/** Not to be called for the inactive state between foreground and background. */
+/** Callers ignore the app's "inactive" state, between foreground and background: it must not end a visit. */
 export function setUnseenAppActive(active: boolean): void {
   switchCounting(homeFocused && active);
   appActive = active;

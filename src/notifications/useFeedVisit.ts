@@ -9,7 +9,7 @@ const ignore = () => {
   // Failed requests need no handling here: the store records them in the status of the feed and of the shares.
 };
 
-/** Refreshes the feed when its screen opens, and marks what it showed as read whenever the user leaves it. */
+/** Refreshes the feed when its screen opens. When the user leaves the screen, marks the new notifications as read. */
 export function useFeedVisit(newIds: ReadonlySet<string>): void {
   const navigation = useNavigation();
   const shown = useRef(newIds);

@@ -1,5 +1,5 @@
-// A row that somebody else added stays new until the user has looked at it. That is judged in visits. One visit is the
-// time for which the home screen shows the same day, list and mode.
+// A row that somebody else added stays new until the user has seen it during a visit. A visit is the time for which
+// the home screen shows the same day, list and mode.
 
 /** How long a slide between two pages takes. A shorter stay does not count as looking. */
 const PAGE_SLIDE_MS = 300;

@@ -34,7 +34,7 @@ interface DaysPageProps extends StoryPageProps {
   firstDayOfWeek: number;
 }
 
-/** The second page: a pile of tasks becomes a week, each task on its own day. */
+/** The second onboarding page. Its animation sorts a pile of tasks into a week, each task onto its own day. */
 export function DaysPage({ firstDayOfWeek: given, shown = ALWAYS_SHOWN, progress: pill, ...card }: DaysPageProps) {
   const reduceMotion = useReduceMotion();
   const [firstDayOfWeek] = useState(given);

@@ -5,7 +5,7 @@ import { ROW_HEIGHT } from '../ui/uiConstants';
 import { useTheme } from '../ui/useTheme';
 import { type PanelFit, panelFit } from './daySkyModel';
 
-/** The panel's rows can still be read at this scale. Only on very short screens does the panel get smaller. */
+/** The smallest scale at which the panel's rows are easy to read. Only very short screens need an even smaller one. */
 const MIN_SCALE = 44 / ROW_HEIGHT;
 const RADIUS = 28;
 

@@ -14,7 +14,7 @@ import { useTheme } from '../ui/useTheme';
 import { STRIKE_TIMING } from './storyMotion';
 
 const DEMO_ROW_RADIUS = ROW_HEIGHT / 2;
-/** Start velocity of a ticked checkbox, which makes it swell by about a tenth before it settles. */
+/** Start velocity of the spring that scales a ticked checkbox: it grows by about a tenth and shrinks back. */
 const POP_VELOCITY = 6;
 
 /** Animates the checkbox and the line through the title when `done` changes, but not for its first value. */

@@ -27,7 +27,7 @@ import { type DayDot, discProximity, stripWeekShift, todayMark, WEEK_DAYS, weekP
 
 const NAMES_HEIGHT = 16;
 export const STRIP_HEIGHT = NAMES_HEIGHT + WEEK_ROW_HEIGHT;
-/** The share by which a day's number swells when a task lands on that day. */
+/** When a task lands on a day, the number of that day is enlarged by this share and springs back. */
 const NUMBER_POP = 0.08;
 const DOT_SIZE = 4;
 const DOT_STEP = 6;

@@ -6,9 +6,9 @@ export const DOT = 7;
 const DOT_GAP = 7;
 /** The width of the current page's dot. */
 export const PILL = 32;
-/** The offset at which all text of a page has left. */
+/** The offset at which all text of a page has moved aside and faded out. */
 const COPY_GONE_BY = 0.6;
-/** At most this many parts of a page's text leave one after another. All others leave together with the last one. */
+/** A page's text fades out piece by piece, in at most this many steps. The last step takes all remaining pieces. */
 const MAX_STAGGERED = 8;
 /** The share of a page that the pager moves while one part of the text leaves. */
 const ITEM_SPAN = 0.32;

@@ -14,11 +14,11 @@ export const STORY_REPLAY_AFTER_MS = 1200;
 export const STORY_CROSSFADE = { duration: 250, reduceMotion: ReduceMotion.Never };
 /** A spring that stops when it first reaches its target, instead of swinging beyond it. */
 export const STORY_SPRING = { ...SPRING_STORY, overshootClamping: true };
-/** How much a row swells while the day under it changes. */
+/** Rows of unfinished tasks are enlarged by this share while the demo slides to the next day. */
 export const TOLVO_LIFT = 0.02;
 
 export const STRIKE_TIMING = { duration: STRIKE_DRAW_DURATION, easing: Easing.out(Easing.cubic) };
-/** After a finished title has been struck through, the band of colour takes this much longer to cross the row. */
+/** Once a finished task's title is struck through, the band of colour needs this much longer to cross the row. */
 export const TICK_TAIL_MS = Math.round(SWEEP_DELAY + SWEEP_DURATION - STRIKE_DRAW_DURATION);
 
 /** How long rows take to move up. With reduced motion they fade out, and fade in at their new place. */

@@ -1,10 +1,10 @@
 import { cancelAnimation, Easing, ReduceMotion, type SharedValue, withTiming } from 'react-native-reanimated';
 
-// A page's dot fills up as the page's story goes on. Each step (beat) of a story has one or more parts (legs). When a
-// leg begins, the dot's animation starts again with the time that is really left.
+// A page's dot fills up as the page's story goes on. Each step (beat) of a story has one or more parts (legs). Whenever
+// a leg begins, the speed of the filling is adjusted, so that the dot is full exactly at the end of the story.
 
 export interface StoryLeg {
-  /** The index in the story of the beat to which the leg belongs. */
+  /** Index of the leg's beat among all beats of the story. */
   beat: number;
   leg: string;
   ms: number;

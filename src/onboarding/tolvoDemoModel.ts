@@ -33,7 +33,7 @@ export type StoryBeat = { beat: 'night' } | { beat: 'tick'; id: string };
 export const STORY: readonly StoryBeat[] = [{ beat: 'night' }, { beat: 'tick', id: 'plants' }, { beat: 'night' }];
 
 export const MIDNIGHT_HOLD_MS = STORY_BEAT_MS;
-/** How long the day rests after its rows have moved up. */
+/** The pause after the rows have moved up and before the sun rises. */
 export const SETTLED_HOLD_MS = STORY_BEAT_MS;
 
 export function initialDemo(day: number): DemoState {
