@@ -1,6 +1,9 @@
 import type { ComponentType, Ref } from 'react';
 
-/** Commands run in the order of the calls. Positions count UTF-16 code units. With −1, the field places the caret. */
+/**
+ * Commands run in the order of the calls. Positions count UTF-16 code units. If `selectionStart` or `caret` is −1, the
+ * field itself decides where the caret goes.
+ */
 export interface ComposerFieldCommands {
   /** The tag by which keyboard events name the field. */
   readonly tag: number;
@@ -9,7 +12,7 @@ export interface ComposerFieldCommands {
   replaceRange(start: number, end: number, text: string, caret: number, revision: number): void;
   focus(): void;
   blur(): void;
-  /** Inserts the text that was left out when media was last pasted, and reports the change. */
+  /** A paste of media holds back the text that came with it. This inserts that text, and reports the change. */
   recoverSuppressedPaste(): void;
   /** Whether only one line of the text shows, cut off with an ellipsis. */
   setRestLine(restLine: boolean): void;
@@ -45,7 +48,7 @@ export interface ComposerFieldProps extends ComposerFieldEvents {
   editable: boolean;
   acceptsMedia: boolean;
   maxLines: number;
-  /** A single line of text up to this width fits beside the controls (`fitsInline`). With 0, every single line does. */
+  /** A text of one line fits beside the controls (`fitsInline`) if it is no wider than this. 0 means no limit. */
   inlineWidth: number;
   fontScale: number;
   reduceMotion: boolean;

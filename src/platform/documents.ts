@@ -1,7 +1,7 @@
 /** The error code of `show` when nothing on the device opens files of that type. */
 export const NO_APP_FOR_TYPE = 'NO_APP_FOR_TYPE';
 
-/** Shows a file outside the app. */
+/** Opens one of the app's files in another app or browser tab. */
 export interface DocumentViewer {
   /**
    * `uri` is a percent-encoded "file://" address. If `mimeType` is null, the file's name tells the type; with "*\/*",

@@ -38,7 +38,10 @@ export interface Keyboard {
   listen(events: KeyboardEvents): Subscription;
   /** Closes the keyboard; its text field loses the focus. */
   dismiss(): void;
-  /** Opens the keyboard for a field that gets the focus later. Some devices open it only while a touch is handled. */
+  /**
+   * Opens the keyboard before its text field has the focus. Call it while a touch is handled: some devices open a
+   * keyboard at no other time.
+   */
   call?(): void;
   /** The tag by which events name a text field, given its view; 0 for none. */
   tagOf(field: unknown): number;

@@ -40,7 +40,7 @@ export interface NativeTolvoEventEmitter {
   onDayChanged(callback: () => void): Subscription;
   /** Called when the service has changes for this device. */
   onRemoteSyncSignal(callback: () => void): Subscription;
-  /** Call once `onDayChanged` has its listener. The device then reports a change of day that happened earlier. */
+  /** Call this after adding the `onDayChanged` listener. If the day has already changed, the listener is called now. */
   setListenersSetup(): void;
   /** The version of the note editor's contract. */
   getNoteEditorContract(): number;

@@ -26,7 +26,7 @@ export interface NativeYearViewProps {
   /** Twelve names, January first: `monthNames` are drawn, `monthLabels` are for screen readers. */
   monthNames: readonly string[];
   monthLabels: readonly string[];
-  /** The month (0 to 11) that the tab key focuses. The arrow keys lead on from it. Null if it is in another year. */
+  /** The month (0 to 11) that the tab key focuses, or null for none. From there, the arrow keys reach the others. */
   tabStop: number | null;
   style: { width: number; height: number };
   onMonthPress(press: MonthPress): void;

@@ -12,7 +12,7 @@ export interface NoteEditorCommands {
   /** Inserts the picture where the caret was when the user asked for it, even if the user now writes elsewhere. */
   insertImage(attachmentId: string): void;
   insertFileChip(attachmentId: string, fileName: string, fileSize: number, fileMime: string): void;
-  /** Inserts the text that was left out when media was last pasted. */
+  /** A paste of media holds back the text that came with it. This inserts that text. */
   recoverSuppressedPaste(): void;
   removeAttachmentBlock(attachmentId: string): void;
 }
@@ -55,7 +55,7 @@ export interface PastedAttachment {
 export interface NoteEditorEvents {
   /**
    * Reports the whole document after each change by the user or a command, but not after another device's change.
-   * `caret` is the number of letters, line ends and files before the caret. It shows which of two equal letters is new.
+   * `caret` is the number of letters, line ends and files before the caret. It tells which "o" of "too" was just typed.
    */
   onEditIntent(event: { blocksJson: string; caret?: number }): void;
   onSelectionChange(event: NativeSelection): void;

@@ -21,8 +21,8 @@ export interface PictureEditor {
   /** Takes a path without "file://". Rejects for a file that is no picture. */
   load(path: string): Promise<LoadedPicture>;
   /**
-   * Whether a file that somebody else has sent may be loaded or drawn. Only its beginning is read: a few bytes can make
-   * a picture that fills the memory (a decompression bomb).
+   * Whether a file that somebody else has sent may be loaded or drawn. Reads only the size in the file's header, since
+   * decoding even a tiny file can fill the memory (a decompression bomb).
    */
   isSafe(path: string): Promise<boolean>;
   /** Whether the file is a picture so large that it may fill the memory. False for every other file, picture or not. */

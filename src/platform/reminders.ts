@@ -19,7 +19,10 @@ export interface Reminders {
   getPendingReminders(): Promise<string>;
   /** Only the local time of day of `isoTime` counts. There is a single daily reminder, whatever the id. */
   scheduleDailyNotification(dailyId: string, isoTime: string): Promise<void>;
-  /** The daily summary's time for `isoTime`, in minutes after local midnight. It stays the same in a new time zone. */
+  /**
+   * When a daily summary set for `isoTime` rings, in minutes after local midnight. One set for 9:00 still rings at 9:00
+   * after the time zone has changed.
+   */
   dailyNotificationMinute?(isoTime: string): number;
   refreshDailyNotification(): Promise<void>;
   getNotificationPermission(): Promise<NotificationPermission>;

@@ -85,7 +85,7 @@ export interface BackButton {
   overlayChanged(open: boolean): void;
   /**
    * Connects the navigation: `depth` counts the screens that can be left, `back` leaves the top one when no handler has
-   * dealt with the press. Returns a function to call once the navigation is ready and after each change.
+   * dealt with the press. Call the returned function when the navigation is ready, and whenever the screen changes.
    */
   followNavigation(navigation: { depth(): number; back(): void }): () => void;
 }
@@ -104,7 +104,7 @@ export interface ErrorReports {
 }
 
 export interface Sounds {
-  /** Mixes the app's audio with that of other apps. Call it again after recording a video, which can undo it. */
+  /** Mixes the app's audio with that of other apps. Recording a video can undo this, so call it again afterwards. */
   setAmbientCategory(): Promise<void>;
   /** Rejects when the file cannot be loaded. */
   load(key: string, fileName: string): Promise<void>;

@@ -53,8 +53,8 @@ interface MediaViewer {
   /** Whether videos play in the lightbox. Otherwise they are opened as files. */
   playsVideos(): boolean;
   /**
-   * Opens a file in another app, under its own name. `locate` finds the file. Tells the user if it fails. Null if the
-   * app cannot open files.
+   * Opens a file in another app, which gets it under the name `name`. `locate` resolves to the file's path. Failures
+   * are shown to the user. Null if the app cannot open files.
    */
   openFile:
     | ((file: { name: string; mimeType: string | null; locate(): Promise<string | null> }) => Promise<void>)

@@ -1,4 +1,4 @@
-/** Lets a subsystem call one that it cannot import, because that one comes later in the import order. */
+/** Lets a subsystem call a later one in the import order. Importing the later one could make an import cycle. */
 export interface Seam<T extends object> {
   /** The other subsystem's functions, or minimal defaults until it has joined. So read this anew for each call. */
   readonly call: T;

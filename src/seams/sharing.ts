@@ -4,7 +4,7 @@ interface Sharing {
   refetchSharingState(): Promise<void>;
   /** Call when shares have changed. Always starts a new fetch, as one that is already running may miss the change. */
   refetchChangedSharing(): Promise<void>;
-  /** Pulls everything from the beginning, so that rows of shares that began or ended match the service. */
+  /** Pulls everything from the beginning. This adds the rows of joined shares and deletes those of ended ones. */
   forceFullRepull(): Promise<void>;
   clearSharing(): void;
   /** Call when the user's own preferences for a shared list have changed. Sends them soon. */

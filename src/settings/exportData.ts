@@ -13,7 +13,7 @@ import { jsonPieces } from './jsonPieces';
 /** Writes the export to a file and resolves to its name, or to null when there is no file to show. */
 async function writeExport(): Promise<string | null> {
   const accountId = await AuthManager.accountId();
-  // The service makes the export, so it needs all local changes first. Offline the export would fail in any case.
+  // The service makes the export, so local changes are pushed first. If the phone is offline, `exportAccount` throws.
   await pushWhatWaits();
   const data = await exportAccount();
   if (data == null) throw new Error('The service sent no export');
@@ -54,7 +54,7 @@ async function show(name: string): Promise<void> {
   }
 }
 
-/** Writes everything that the service has of the account to a file, and opens it. Never throws: the user is told. */
+/** Saves the account's data from the service in a file, and opens the file. Never throws, but shows errors. */
 export async function exportData(): Promise<void> {
   let name: string | null;
   try {

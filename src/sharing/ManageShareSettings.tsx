@@ -23,7 +23,7 @@ import { refetchSharingState } from './sharingState';
 import { useScreenTitle } from './useScreenTitle';
 import { useShareOperations } from './useShareOperations';
 
-/** The room kept free between the invite field and the keyboard, where the people found by the search appear. */
+/** The space kept free between the invite field and the keyboard. It shows the people found by the search. */
 const BELOW_FIELD = 160;
 
 /** The page to share a list or a note, to manage its people, or to leave somebody else's share. */

@@ -97,7 +97,8 @@ export async function pushDirtyListPrefs(): Promise<void> {
 /** Null when the service's answer held no usable preferences. */
 export async function mergeFetchedListPrefs(listPrefs: unknown): Promise<Record<string, ListUserPrefs> | null> {
   const fetched = parseFetchedListPrefs(listPrefs);
-  // The merge first reads all tasks not yet in memory, which would block touches. So they are read here, bit by bit.
+  // Before the merge writes, the database reads all tasks not yet in memory at one go, which would block touches.
+  // Reading them here, in short slices, avoids that.
   await readRemainingDays();
   return fetched && mergeFetchedListUserPrefs(fetched);
 }

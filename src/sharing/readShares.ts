@@ -1,8 +1,8 @@
 import { isRecord } from '../lib/keyed';
 import type { OwnedShare, SharedWithMeEntry, ShareInvite, ShareMember } from './records';
 
-// Checks shares from the service, and those that the phone has stored for its next start. Fields of a wrong type are
-// left out, and people are always a list: a single damaged entry could otherwise make the app crash at every start.
+// Checks shares from the service and from the copy stored on the phone. Fields of a wrong type are left out, and people
+// are always a list: otherwise a single damaged entry could make the app crash at every start.
 
 /** The fields of a share or a person that have the right type: text, except for `canReorder`. */
 function fieldsOf(record: unknown): any {

@@ -26,8 +26,8 @@ async function mergePrefs(
 }
 
 /**
- * Pulls the rows of joined shares and drops those of ended ones. If the service leaves such changes out of its normal
- * pulls, the phone pulls everything again, except after its first fetch of shares, when it has just done that.
+ * Pulls the rows of joined shares and deletes those of ended ones. If the service's normal pulls do not include these
+ * changes, everything is pulled again, unless the user has just signed in (`areFirst`), which pulls everything anyway.
  */
 async function pullSharedRows(areFirst: boolean): Promise<void> {
   await pullNews();
@@ -86,7 +86,7 @@ export function clearSharing(): void {
   clearSharingSnapshot().catch((error) => console.warn('[sharingState] snapshot delete failed', error));
 }
 
-/** Pulls everything from the beginning, so that rows of shares that began or ended match the service. */
+/** Pulls everything from the beginning. This adds the rows of joined shares and deletes those of ended ones. */
 export async function forceFullRepull(): Promise<void> {
   if (isSyncing()) {
     requestFullRepull();

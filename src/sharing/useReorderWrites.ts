@@ -17,8 +17,8 @@ interface Pending {
 const NOTHING: Pending = { policy: null, overrides: new Map() };
 
 /**
- * Lets the owner change who may reorder a list. The updates are optimistic: each choice shows at once, the requests go
- * out one after another in the order of the taps, and after the last one those that failed are rolled back.
+ * Lets the owner change who may reorder a list. The updates are optimistic: each choice shows at once, and its request
+ * waits for the earlier ones. After the last request, choices that the service did not accept are rolled back.
  */
 export function useReorderWrites(share: OwnedShare | undefined, setMessage: (text: string) => void) {
   const { dispatch } = useTolvoStore();
