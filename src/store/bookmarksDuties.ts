@@ -31,7 +31,7 @@ const writing = (
 
     const old = operation === 'update' ? bookmarkBefore(before, payload) : undefined;
     void write(bookmark, old);
-    // When a bookmark is restored, the action's payload is the bookmark as it was before its deletion.
+    // A restored bookmark is compared with the action's payload, which is the bookmark from before its deletion.
     logBookmarkChange(operation, bookmark.id, updatePayload('bookmark', bookmark, old ?? payload));
   },
   sends: 'push',

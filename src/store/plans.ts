@@ -10,7 +10,7 @@ export type Plan<Payload = any> = (payload: Payload, before: RootState, after: R
 export type SliceActions = Record<string, { (...args: any): { payload: unknown }; type: string }>;
 export type PayloadOf<Creator extends SliceActions[string]> = ReturnType<Creator>['payload'];
 
-/** Plans for effects that stay on this device, such as motion. Actions that write user data have duties instead. */
+/** Plans for effects that stay on this device, such as animations. Actions that write user data have duties instead. */
 export function plansOf<Actions extends SliceActions>(
   { actions }: { actions: Actions },
   plans: { [Name in keyof Actions]?: Plan<PayloadOf<Actions[Name]>> },

@@ -51,8 +51,8 @@ class RefManager {
   lightbox: { open(request: any): void } | null = null;
   lightboxHoldsSession = false;
   /**
-   * A file picker or the camera has been opened for the draft, which closes the keyboard. An empty draft must then keep
-   * the reminder, list and people chosen for it.
+   * Closing the composer clears the reminder, list and people chosen for an empty draft. This flag prevents that while
+   * the user adds a file or photo to the draft.
    */
   draftAwaitsMedia = false;
   locateDayListRow: ((rowId: string) => RowPlace | null) | null = null;

@@ -12,7 +12,7 @@ export interface Rights<Payload = any> {
   touches?(state: RootState, payload: Payload): Resource[];
   /** The row that the action may move to another list. Rows must not move between lists of different owners. */
   moves?(state: RootState, payload: Payload): StoredRow | undefined;
-  /** The rows whose manual order the action changes. The owner of a list can reserve that right. */
+  /** The rows whose manual order the action changes. A list's owner can forbid its editors to reorder rows. */
   places?(state: RootState, payload: Payload): RightsRow[];
   /** The list whose settings the action changes: only its owner may do that. */
   settingsOf?(payload: Payload): Resource;

@@ -63,7 +63,7 @@ export function leaveNotesView(): void {
   showFromTop();
 }
 
-/** Like `revealRow`, for a task: closes the notes view first, which would hide it. */
+/** Like `revealRow`, but for a task: first closes the notes view if it is open, since it does not show tasks. */
 export function revealTask(task: Task): void {
   leaveNotesView();
   revealRow(task);

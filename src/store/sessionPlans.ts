@@ -9,8 +9,8 @@ import { sessionSlice } from './sessionSlice';
 import { holdSheetBody } from './sheetBodyHold';
 
 /**
- * Updates the animated values that mirror what is written or edited. This happens before any screen draws the change,
- * so that the motion starts first.
+ * Copies the state of the composer, the edit and the action sheet into the shared values that animate them. It does so
+ * before any screen re-renders, so that the animations start first.
  */
 export const sessionPlans = plansOf(sessionSlice, {
   beginEdit({ item }) {

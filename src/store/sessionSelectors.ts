@@ -77,8 +77,8 @@ export const writtenListId = (state: SessionState): string | null =>
   draftSessionOf(state) ? (state.tempTask.listId ?? null) : filterListId(state.activeFilterId);
 
 /**
- * Whether the draft keeps its list when the user changes the filter. It does once the user has chosen the list itself,
- * a reminder, or people, who are members of that list.
+ * Whether the draft keeps its list when the user changes the filter. It does once the user has chosen the draft's list,
+ * its reminder or its people.
  */
 const keepsList = ({ type, isListChosen, time, scheduleOptionId, assigneeUserIds }: TempTask) =>
   type === 'draft' && !!(isListChosen || time || scheduleOptionId || assigneeUserIds?.length);

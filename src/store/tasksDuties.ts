@@ -60,7 +60,7 @@ const writing = (
   sends: 'push',
 });
 
-/** Writes all tasks that come back with a restored list in one statement. */
+/** Writes the tasks that come back with a restored list, all of them in a single database statement. */
 const writingAll = (log: (tasks: Task[], before: RootState) => Promise<unknown>): Duty<ListTasks> => ({
   rights: { touches: givenList },
   writes(_payload, before, after) {

@@ -19,7 +19,7 @@ export function useIsResourceShared(resourceId: Id): boolean {
   return useSelector((state: RootState) => selectIsResourceShared(state, resourceId));
 }
 
-/** Whether the user may only view the list, or the note, which can be shared by itself. */
+/** Whether the user is only a viewer of the list, or of the note itself. A note can be shared without its list. */
 export function useIsViewerResource(listId: Id, noteId?: Id): boolean {
   return useSelector(
     (state: RootState) => selectIsViewerForResource(state, listId) || selectIsViewerForResource(state, noteId),

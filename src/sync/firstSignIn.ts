@@ -134,8 +134,8 @@ export async function settleFirstSignIn(): Promise<boolean> {
     }
   }
   if (status?.hasExistingData) clearFilter();
-  // A record of this sign-in exists here only if the phone was empty when the sign-in began. The settings of the
-  // account then replace those of the phone.
+  // `meeting` is only set if the phone was empty when the sign-in began. In that case the account's settings replace
+  // those of the phone.
   const meeting = await meetingWithAccount();
   if (meeting && status?.hasExistingData !== false) await leaveSettingsToAccount(meeting);
   await beginFirstMeeting(accountId, status?.hasExistingData === false);

@@ -64,7 +64,7 @@ export async function hasLocalUserData(): Promise<boolean> {
   return (await getAllNotesForExport()).length > 0;
 }
 
-/** Cuts rows so that no part exceeds what one request may hold. */
+/** Divides the rows into chunks that each fit into one request. */
 function chunkByLimits<Row>(rows: readonly Row[]): Row[][] {
   const chunks: Row[][] = [];
   let size = 0;

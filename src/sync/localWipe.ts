@@ -95,7 +95,7 @@ export async function wipeLocalUserData(): Promise<void> {
   const store = getStore();
   await wipeWithAlarmsAndFiles(wipeDatabase);
   clearMemory();
-  // Sign out before the planner shows empty, so that nothing written there can pass for the old user's work.
+  // Signs out before the planner appears empty on the screen, as new tasks must not count as the old user's.
   const isSignedOut = await clearTokens();
   // An export that is still being written deletes itself, as it now finds nobody signed in.
   await deleteExports();

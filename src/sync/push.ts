@@ -56,7 +56,7 @@ function fitIntoRequest(pending: PendingChange[]): PendingChange[] {
 
 /**
  * `versions` holds the service's versions that have won against the pushed changes. `revived` names deleted records
- * that a change has restored with its last part. Its earlier parts had no effect, so the change is sent again.
+ * that only the last part of a change has restored. The service ignored the other parts, so all are sent again.
  */
 function readConflicts({ accepted = [], conflicts = [] }: SyncPushResult) {
   const versions = new Map(conflicts.map(({ serverVersion }) => [keyOf(serverVersion), serverVersion]));

@@ -92,7 +92,7 @@ export async function settleRefusals(refused: readonly Refused[]): Promise<Refus
   return { endedLists, lost };
 }
 
-/** Tells the user that they can no longer write in these lists, and that their words were kept outside of them. */
+/** Tells the user that they can no longer write in these lists, and that unsent changes are kept without a list. */
 export function tellEndedLists(lists: Iterable<string>): void {
   for (const list of new Set(lists))
     toast.info(i18n.t('sharing.keptWithoutListTitle', { list }), { message: i18n.t('sharing.keptWithoutListBody') });

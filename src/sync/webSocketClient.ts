@@ -212,7 +212,7 @@ class LiveChannel {
       case 'share_changed':
         // No pull is needed here: `refetchChangedSharing` also pulls the rows of shares that have begun or ended.
         console.info('[WS] share_changed, refetching sharing state');
-        // The service sends this message for new names and pictures too, even the user's own.
+        // The message also reports new names and profile pictures. The user's own may have changed on another device.
         void getStore()?.dispatch(fetchAccount());
         sharingSeam.call.refetchChangedSharing().catch(warn('[WS] share_changed refetch failed'));
         break;
