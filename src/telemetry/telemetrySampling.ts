@@ -1,4 +1,4 @@
-/** The share of records that is kept, by name; a name that is missing here always passes. */
+/** The share of records that is kept, by record name. Records with any other name are always kept. */
 const SAMPLE_RATES: Record<string, number> = {
   'app.launch': 1,
   'session.start': 1,

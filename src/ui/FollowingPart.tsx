@@ -6,7 +6,7 @@ import { drawLater, isAnswering } from './drawingTurns';
 
 /**
  * Where a part of the screen is. This decides which changes of the store it may render a few frames late.
- * - "inView", the current day's page: only changes by a touch on a row, which its list has already shown by itself.
+ * - "inView", the current day's page: only changes made by a touch on a row, since that row shows them at once.
  * - "around" that page, such as the calendar or the bar of lists: changes of the slices in `PLANS`.
  * - "beside" it, a neighbouring day's page: all but a change of the selected day, which may bring this page into view.
  * - "beneath", the root that contains all of these: the same changes as "inView".
@@ -51,7 +51,7 @@ export function followingStore(view: TolvoStore, place: () => PartPlace) {
     const before = last;
     last = view.getState();
     const own = place();
-    // The list shows the result of a touch on a row by itself, so even the current page may render it a frame later.
+    // A touched row shows the change at once, so even the current page may render it later.
     const waits = canWait[isAnswering() && own !== 'beside' ? 'around' : own];
     const changed = (Object.keys(last) as Slice[]).filter((slice) => before[slice] !== last[slice]);
     if (!changed.length) return;

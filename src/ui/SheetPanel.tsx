@@ -153,7 +153,7 @@ const styles = StyleSheet.create({
     borderTopLeftRadius: 20,
     borderTopRightRadius: 20,
   },
-  /** Extends the panel's background below it, which shows when its spring overshoots or a keyboard lifts it. */
+  /** Fills the gap that opens below the panel when its spring overshoots or a keyboard lifts it. */
   below: { position: 'absolute', top: '100%', left: 0, right: 0, height: 500, marginTop: -1 },
   grabber: { alignSelf: 'center', width: 36, height: 5, borderRadius: 2.5, marginTop: 8, marginBottom: 8 },
   body: { flexGrow: 0, flexShrink: 1 },

@@ -21,7 +21,7 @@ import {
 import { FONTS, MAX_FONT_MULTIPLIER, mono, sans, TRACKING } from './typography';
 
 export interface ToastFaceProps {
-  /** Set when the toast grows out of the island, the black pill at the screen's top. Its content begins below it. */
+  /** Set for a toast on the island, the black pill at the screen's top. The toast's text starts below the pill. */
   isOnIsland?: boolean;
   icon: string;
   iconUri: string;

@@ -46,7 +46,7 @@ interface ToastIslandProps {
   children: ReactNode;
 }
 
-/** A toast that is one with the island: it grows out of it, and a swipe to any side pushes it back in. */
+/** A toast that grows out of the island. A swipe up, left or right pushes the toast back into the island. */
 export function ToastIsland(props: ToastIslandProps) {
   const { island, shownSV, offsetSV, axisSV, heightSV, reduceMotion, children } = props;
   const isLaidOut = useRef(false);

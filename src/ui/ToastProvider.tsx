@@ -37,7 +37,7 @@ function announce(text: string): void {
   try {
     device().accessibility.announce(text);
   } catch {
-    // The toast is still shown, only not read out.
+    // The toast is shown even if it cannot be announced to screen readers.
   }
 }
 
@@ -48,7 +48,7 @@ function uriOf(source: ImageSourcePropType | undefined): string {
     const resolved = typeof source === 'number' ? Image.resolveAssetSource(source) : source;
     return ('uri' in resolved && resolved.uri) || '';
   } catch {
-    // The toast is shown without its picture.
+    // If the picture cannot be found, the toast is shown without it.
     return '';
   }
 }

@@ -10,7 +10,7 @@ export const textInactiveColor = '#d9e1e8';
 export const selectedDayTextColor = 'black';
 /** @offered Today's number, and its circle while today is selected. */
 export const todayAndSelectedBackgroundColor = '#DE2E2B';
-/** @offered The colour of a day's dots, also of days that are disabled, of other months or today. */
+/** @offered The dots of every day that is not selected. */
 export const dotColor = '#d9e1e8';
 /** @offered */
 export const selectedDotColor = 'white';

@@ -3,8 +3,8 @@ import type { Subscription } from '../platform/subscription';
 
 type Run = () => void;
 
-// A row shows the result of a touch by itself, at once. Everything else on the screen that the same change of the store
-// affects renders in later frames, so that no frame has to render the whole screen.
+// A touched row shows the result at once (optimistic update). The rest of the screen renders the change in later
+// frames, so that no frame has to render the whole screen.
 
 /** The order of rendering: first the day's page, then its list, usually the most work, and last the parts around it. */
 const TURNS = { page: 0, list: 1, around: 2 };
@@ -12,7 +12,7 @@ const TURNS = { page: 0, list: 1, around: 2 };
 /** The renders still to be run, in their order. */
 const due: Array<{ turn: number; run: Run }> = [];
 let answering = false;
-/** Listens for the app leaving the screen, which runs all waiting renders at once. Null while none wait. */
+/** The subscription that runs all waiting renders at once when the app leaves the screen. Null while none wait. */
 let leaving: Subscription | null = null;
 
 /** Runs a function after the next frame has begun, since the current one already takes long. */
@@ -34,9 +34,7 @@ function takeTurn(): void {
   }
 }
 
-/**
- * Runs a render in a later frame, or as soon as the app stops being active. While it is not active, runs it at once.
- */
+/** Runs a render in a later frame, or at once if the app is inactive or becomes inactive before that frame. */
 export function drawLater(name: keyof typeof TURNS, run: Run): void {
   const { lifecycle } = device();
   if (!due.length && lifecycle.current() !== 'active') {
@@ -56,7 +54,7 @@ export function drawLater(name: keyof typeof TURNS, run: Run): void {
 /** Whether the list has yet to render what a touch has changed. */
 export const isListDue = () => due.some(({ turn }) => turn === TURNS.list);
 
-/** Runs the store changes of a touch on a row, which the page renders in a later frame. */
+/** Runs the handler of a touch on a row. The page renders the store's changes in a later frame. */
 export function answerTouch(run: Run): void {
   answering = true;
   try {

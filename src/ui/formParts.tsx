@@ -107,7 +107,7 @@ export function useFormError() {
   return [text, tell] as const;
 }
 
-/** A ref for the error line under a field, which is scrolled into sight whenever its text changes. */
+/** A ref for the error line under a field. Each new error scrolls the form until the line is in sight. */
 export function useErrorInSight(error: string): Ref<Text> {
   const { reveal } = useContext(FormRoom);
   const line = useRef<Text>(null);

@@ -47,7 +47,7 @@ export const PANE = { dataSet: { pane: 1 } } as object;
 /** Properties for a visible view that the Tab key skips. */
 export const PASSED_OVER = { dataSet: { passedOver: 1 } } as object;
 
-/** Properties for a placeholder where something else is about to appear. A touch there is held back until then. */
+/** Properties for a placeholder where a view is about to appear. A touch on the placeholder waits for that view. */
 export const AWAITING = { dataSet: { awaiting: 1 } } as object;
 
 /**

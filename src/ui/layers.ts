@@ -12,7 +12,7 @@ const ORDER = [
   /** List pills, today button and attachments. */
   'sessionOverlay',
   'assigneeStrip',
-  /** The composer during a session, when it lies on the action sheet's panel. */
+  /** The composer while the user writes, when it lies on the action sheet's panel. */
   'liveComposer',
 ] as const;
 

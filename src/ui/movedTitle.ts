@@ -3,7 +3,7 @@ import { wordsIn } from '../i18n/languages';
 import { daysBetween, formatShortMonthDay, fromMarkingFormat, getWeekdayName } from '../lib/dates';
 import { formatTimeOfDay } from './timeOfDay';
 
-// Lithuanian inflects the name of the day, so each language writes the whole title itself.
+// Lithuanian inflects the day's name within the title, so each language lists the forms that it needs.
 const TITLES = {
   en: { moved: 'Moved to', nearDays: ['yesterday', 'today', 'tomorrow'], weekday: (name: string) => name },
   lt: {

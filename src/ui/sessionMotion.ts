@@ -29,7 +29,7 @@ export const currentlyEditingTaskIdSV: DerivedValue<string | null> = editing;
 export const scheduleSheetOpenSV: DerivedValue<number> = sheetOpen;
 /** @offered Counts the requests to open the action sheet, also while it is open. */
 export const scheduleMenuOpenRequestSV: DerivedValue<number> = sheetRequests;
-/** The keyboard height that the flap rests on, or `FLAP_LEADS`. */
+/** The keyboard height that the flap rests on, or `FLAP_LEADS` while the flap does not wait for the keyboard. */
 export const flapBaseSV: DerivedValue<number> = flapBase;
 
 // Transitions

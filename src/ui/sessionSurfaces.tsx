@@ -29,7 +29,7 @@ import { useTheme } from './useTheme';
 
 // While the user writes, the composer's pill, the action sheet and the strips take the colour of the item's list.
 
-/** Whether the panel takes the colours of the session's list. */
+/** Whether the composer's panel takes the colours of the list that the user writes in. */
 export const COMPOSER_PANEL_ENABLED = true;
 export const PANEL_RADIUS = 40;
 export const GRABBER_WIDTH = 36;
@@ -37,7 +37,7 @@ export const GRABBER_HEIGHT = 5;
 export const GRABBER_PAD_TOP = 8;
 export const GRABBER_PAD_BOTTOM = 2;
 const GRABBER_ALPHA = 0.28;
-/** The composer's space above the pill at rest; during a session the grabber takes its place. */
+/** Space above the composer's pill at rest. While the user writes, the grabber bar replaces that space. */
 export const COMPOSER_REST_PAD_TOP = 8;
 
 /** Text colours and fills that are easy to read on one panel colour. */
@@ -174,7 +174,7 @@ export function editSurfacesFor({ state, item, ...rest }: SurfacesRequest & { it
   return sessionSurfacesFor({ state: { ...state, nonPersistent }, ...rest });
 }
 
-/** The height that the composer has during a session; at rest there is less room above its pill. */
+/** The composer's height while the user writes. At rest the measured `height` is smaller: the difference is added. */
 export function sessionComposerHeight(height: number, sessionLive: boolean): number {
   return sessionLive ? height : height + GRABBER_BLOCK_HEIGHT - COMPOSER_REST_PAD_TOP;
 }
@@ -190,7 +190,7 @@ export function useActiveListColor({ preferFallbackList = false } = {}): string 
 
 type LiveTest = (session: SessionState) => boolean;
 
-/** The colour of the session's list. It outlasts the session, so that a closing sheet does not change its colour. */
+/** The colour of the list that the user writes in. It is kept after writing, while the sheet closes. */
 export function useSessionListColor(isLive?: LiveTest): string {
   const { accent } = useTheme().colors;
   const [select] = useState(() => makeSessionColorSelector(selectFallbackList, isLive));
@@ -206,12 +206,12 @@ export function usePillSessionColor(isLive?: LiveTest): string {
 const PARKED = 0.001;
 
 interface PillWashProps {
-  /** 1 while `pillWashSV` holds the colour of the next draft's list, so that a new session can show it at once. */
+  /** 1 while `pillWashSV` holds the colour of the next draft's list, so that the pill can take it on at once. */
   washReady: SharedValue<number>;
   focusProgress: SharedValue<number>;
 }
 
-/** Sets the docked pill's colour, and keeps that of a session until the pill has come to rest. Draws nothing. */
+/** Sets the docked pill's colour. After writing, the pill keeps its colour until it has come to rest. Draws nothing. */
 export function PillWash({ washReady, focusProgress }: PillWashProps) {
   const { accent } = useTheme().colors;
   const open = useSelector((state: RootState) => state.nonPersistent.composerMenuVisible);

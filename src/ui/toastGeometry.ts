@@ -24,7 +24,7 @@ export const SUMMARY_HOLD_MS = 8000;
 const ISLAND_INSET_MIN = 59;
 const ISLAND_WIDTH = 120;
 const ISLAND_HEIGHT = 36;
-/** The island's distance from the screen's top when the top inset is `ISLAND_INSET_MIN`. It grows with the inset. */
+/** Top edge of the island at a top inset of `ISLAND_INSET_MIN`. A taller inset moves the island down. */
 const ISLAND_TOP = 11;
 export const ISLAND_FILL = '#000000';
 /** How far above the island's top the grown card begins. */
@@ -52,7 +52,7 @@ export function toastTopFor(topInset: number): number {
   return topInset + TOAST_TOP_GAP;
 }
 
-/** The height at which the daily summary card covers the home screen's header and calendar. */
+/** The daily summary card's height. The card covers the home screen's header and calendar. */
 export function summaryHeightFor(headerHeight: number, calendarHeight: number): number {
   return headerHeight + calendarHeight - TOAST_TOP_GAP;
 }

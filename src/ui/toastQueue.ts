@@ -20,12 +20,12 @@ export interface ToastSettings {
   maxQueue?: number;
 }
 
-/** What the view draws. `revision` changes with every new or changed toast, and its countdown starts again with it. */
+/** What the view draws. Every new or changed toast gets a new `revision`, which restarts the toast's countdown. */
 export interface ShownToast {
   record: ToastRecord | null;
   visible: boolean;
   revision: number;
-  /** Whether the keyboard focus is in the toast, which then stays. Once the focus has left, its time starts again. */
+  /** While the keyboard focus is in the toast, the toast stays. When the focus leaves, the countdown starts again. */
   hasFocus: boolean;
 }
 

@@ -47,7 +47,7 @@ export const IS_IOS = false;
 
 // Motion of the home screen
 
-/** The spring of the calendar's fold, and of the home screen when a session begins or ends. */
+/** The spring with which the calendar folds and unfolds. */
 export const DEFAULT_ANIMATION_CONFIG = {
   damping: 20,
   mass: 0.2,

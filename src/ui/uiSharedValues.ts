@@ -3,11 +3,11 @@ import { DRAG_HANDLE_REST_OPACITY } from './uiConstants';
 
 // Animated values for the parts that move together with the keyboard, frame by frame. Both threads read and write them;
 // the last writer wins. Flags are the numbers 0 and 1, lengths are points, tags are native view tags with 0 for none.
-// Nothing resets a value: it keeps what was last written. The state of the session is in `sessionMotion`.
+// Nothing resets a value: it keeps what was last written. The state of the writing session is in `sessionMotion`.
 
 // Keyboard
 
-/** The keyboard's full height, set when it begins to open, together with the store's copy; 0 once it has closed. */
+/** The store's `keyboardHeight`: the keyboard's full height as soon as it begins to open, 0 once it has closed. */
 export const keyboardHeightSV = makeMutable(0);
 /** The keyboard's height frame by frame, for everything that moves along with it. */
 export const liveKeyboardHeightSV = makeMutable(0);
@@ -17,7 +17,7 @@ export const keyboardSettledHeightSV = makeMutable(-1);
 export const keyboardTargetSV = makeMutable(0);
 /** Milliseconds that the keyboard's current or last move takes. The app does not use them but follows the height. */
 export const keyboardDurationSV = makeMutable(250);
-/** Counts the keyboard's moves, so that work put off to the next frame can tell whether another one has begun. */
+/** Counts the keyboard's moves, so that work put off to the next frame can tell whether a new move has begun. */
 export const keyboardTransitionSV = makeMutable(0);
 /** 1 while a finger drags the keyboard. */
 export const keyboardInteractiveSV = makeMutable(0);
@@ -36,7 +36,7 @@ export const paneInputBottomSV = makeMutable(0);
 /** The measured height of the docked composer, without the room kept for its growth. */
 export const composerHeightSV = makeMutable(0);
 export const composerSessionHeightSV = makeMutable(0);
-/** How much the composer has grown as its text wraps; it follows its target with a spring. */
+/** How much the composer has grown as its text wraps. A spring moves this value to `composerGrowthTargetSV`. */
 export const composerGrowthSV = makeMutable(0);
 export const composerGrowthTargetSV = makeMutable(0);
 /** How far the flap, in which a row is edited, has risen: 0 to 1. */
@@ -97,7 +97,7 @@ export const menuTextRoomSV = makeMutable(Number.POSITIVE_INFINITY);
 
 // Calendar, notes view and rows
 
-/** How far the day pages lie below their usual place: during a session, the calendar can unfold and push them down. */
+/** How far the day pages are moved down, or up if negative, as the calendar unfolds or folds for a writing session. */
 export const dayPagesWaySV = makeMutable(0);
 /** 1 while the notes view is on; a swipe then does not turn to another day. */
 export const notesViewSV = makeMutable(0);

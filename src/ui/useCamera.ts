@@ -15,7 +15,7 @@ function usePermission(permission: MediaPermission | undefined): MediaPermission
   return useSyncExternalStore(subscribe, () => permission?.status() ?? 'restricted');
 }
 
-/** The permission is "restricted" on a device that offers the app no camera. */
+/** The permission is "restricted" on a device that gives the app no access to cameras at all. */
 export const useCameraPermission = () => usePermission(device().camera?.permission);
 
 export const useMicrophonePermission = () => usePermission(device().camera?.microphone);
@@ -24,7 +24,7 @@ export const useMicrophonePermission = () => usePermission(device().camera?.micr
 export function useAskedCameraPermission(onFailed: (error: unknown) => void) {
   const status = useCameraPermission();
   const hasAsked = useRef(false);
-  // Without a camera the permission stays "not-determined" even after the request has ended.
+  // If no camera is connected, the permission stays "not-determined" even after the request has ended.
   const [hasAnswer, setHasAnswer] = useState(false);
   useEffect(() => {
     if (status !== 'not-determined' || hasAsked.current) return;
