@@ -43,7 +43,7 @@ export function installTestHooks(pages: PageStore): void {
   const get = (_: object, name: PropertyKey) => {
     // `await` reads this name to see whether the hooks are a promise.
     if (name === 'then') return undefined;
-    // A flow that goes on without what it asked for would test nothing.
+    // An unknown hook has to fail: a test that went on without it would test nothing.
     if (!Object.hasOwn(hooks, name)) throw new Error(`There is no test hook "${String(name)}"`);
     return hooks[name];
   };

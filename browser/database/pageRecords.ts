@@ -21,8 +21,8 @@ interface Block {
 const isScattered = ({ loose }: Block) => loose.size > MAX_LOOSE;
 
 /**
- * The key of a block is not an array, unlike that of a single page. Older app versions, which know only single pages,
- * then fail to start instead of opening a file with gaps.
+ * The key of a block. Deliberately not an array, unlike the key of a single page: older app versions can read only
+ * single pages, and this makes them fail at the start instead of opening the file without its blocks.
  */
 const keyOf = ({ name, first }: Block) => new TextEncoder().encode(`${name} ${first}`);
 

@@ -49,7 +49,8 @@ export function requestAsPhonesDo(): void {
       { highWaterMark: 0 },
     );
     const whole = new Response(bytes, answer);
-    // When the stream fails, `json` throws an error of the browser's own, which must be renamed as well.
+    // If the connection breaks while the body is read, `json` throws the browser's own error. The app expects that of
+    // `named`.
     const json = whole.json.bind(whole);
     return Object.defineProperty(whole, 'json', { value: () => json().catch(named) });
   };

@@ -48,7 +48,7 @@ export function usePaneSlide(menu: MenuSession) {
       reduceMotion ? withTiming(target, { duration: PANE_FADE_MS }, arrived) : withSpring(target, PANE_SPRING, arrived),
     );
   }, [pane, open, reduceMotion, menu, paneProgressSV]);
-  // Only the grid lets a finger drag the sheet: a pane has controls of its own where the drag would begin.
+  // Only the grid of actions lets a finger drag the sheet: other panes have controls where the drag would begin.
   useLayoutEffect(() => setSheetBodyDrags(pane === 'actions'), [pane]);
 
   const gridStyle = useAnimatedStyle(

@@ -29,8 +29,8 @@ export function pageMonthOf(today: Date, index: number): Date {
 }
 
 /**
- * Before the selection reaches a row's week, the row's circle waits beyond the left edge; afterwards beyond the right
- * one.
+ * Each week's row has a circle of its own. It waits beyond the left edge until the selection enters that week, and
+ * beyond the right edge once the selection has moved on to a later week.
  */
 function getInterpolationValuesForOffset(daysToFirst: number): CircleTravel {
   const columns = [7, 6, 5, 4, 3, 2, 1, 0, -1];

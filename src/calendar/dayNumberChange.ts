@@ -6,7 +6,7 @@ import { SHORT_FADE, SPRING_BOUNCY, SPRING_GENTLE, SPRING_SETTLE, type Spring, s
 export const DAY_NUMBER_VARIANTS = ['roll', 'flip', 'pop', 'tear'] as const;
 export type DayNumberVariant = (typeof DAY_NUMBER_VARIANTS)[number];
 export const DEFAULT_DAY_NUMBER_VARIANT: DayNumberVariant = 'roll';
-/** Replaces every other variant while the system asks for reduced motion. */
+/** Replaces all other variants while the system asks for reduced motion. */
 export const REDUCED_VARIANT = 'fade';
 export type DigitVariant = DayNumberVariant | typeof REDUCED_VARIANT;
 

@@ -6,7 +6,7 @@ export const OVERDUE_BAND_HOLD_MAX_MS = 1000;
 /** After a writing session, the list counts as back at its old height when it is at most this many points lower. */
 const BACK_SLACK = 0.5;
 
-/** The list height that counts: `held`, the one from before the writing session, or the current one if `held` is 0. */
+/** The list height for the overdue hint: `held`, from before the writing session, or the current one if `held` is 0. */
 export function overdueBandHeight(held: number, live: number): number {
   'worklet';
   return held > 0 ? held : live;

@@ -65,7 +65,7 @@ export interface RowFragment {
   /** Days carried over, and the share of the checkbox that they fill. */
   td?: number;
   tf?: number;
-  /** The text of the mark for a task that was planned for today on an earlier day. */
+  /** The text of the mark on a task of today that the user had already planned on an earlier day. */
   pl?: string;
   ch?: RowChip;
   av?: RowAvatar[];

@@ -96,7 +96,10 @@ async function updateTask(task: Task, before?: Task | null, isUndo = false): Pro
   logInDevelopment('[SQL][UPDATE] Done');
 }
 
-/** Writes the whole task, or only the fields that differ from `before` if it is given. Restores a deleted task. */
+/**
+ * Writes the whole task, or only the fields that differ from `before` if it is given. If the task was deleted, this
+ * restores it.
+ */
 export async function updateTaskInDatabase(task: Task, before?: Task | null): Promise<void> {
   await submitWriter(() => timedDb('updateTaskInDatabase', () => updateTask(task, before)));
 }

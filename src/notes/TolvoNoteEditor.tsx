@@ -61,7 +61,7 @@ function shownOf(binding: NoteYDocBinding, contract: number): Shown {
   try {
     return { blocksJson, open: noteBodyEditable(JSON.parse(blocksJson), contract, binding.ydoc) };
   } catch {
-    // A body that makes the check itself fail is shown read-only.
+    // If `noteBodyEditable` throws an error, the note is shown read-only.
     return { blocksJson, open: false };
   }
 }

@@ -136,7 +136,7 @@ const yMapOf = (fields: object) => new Y.Map(Object.entries(fields));
 const checkItemToYMap = ({ checked, inline }: CheckItem) => yMapOf({ checked, inline: inlineToYText(inline) });
 const itemToYArray = (item: NoteDoc) => yArrayOf(item.map(blockToYMap));
 
-/** Converts a block to the form in which it is stored. The block has to be normalized. */
+/** Converts a block to the form in which it is stored. The block must already be normalized. */
 function blockToYMap(block: NoteBlock): Y.Map<unknown> {
   switch (block.type) {
     case 'paragraph':

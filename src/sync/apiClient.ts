@@ -69,8 +69,8 @@ async function refreshTokens(): Promise<string> {
   const envelope: ApiEnvelope<{ accessToken: string; refreshToken: string }> | null = await response
     .json()
     .catch(() => null);
-  // The user has signed out meanwhile. New tokens would sign them in again at the next start, and a refusal is meant
-  // for the old session, not for one that has begun since.
+  // If the user has signed out meanwhile, the answer is ignored. New tokens would sign them in again at the next start,
+  // and a refused refresh must not end a session that has begun since.
   if ((await AuthManager.getRefreshToken()) !== refreshToken) throw notAuthenticated();
   // Both tokens are required: without a new refresh token the session could not be renewed again.
   if (response.ok && envelope?.success && envelope.data?.accessToken && envelope.data.refreshToken) {

@@ -4,7 +4,7 @@ import { MediaStreamTrackProcessor, unseenVideo } from './trackStreams';
 
 const LOOK_EVERY_MS = 250;
 
-/** Sends single pictures of the camera to the worker, for browsers that offer no stream of frames. */
+/** Sends single pictures from the camera to the worker, for browsers that offer no stream of frames. */
 function sendPictures(track: MediaStreamTrack, worker: Worker): () => void {
   const video = unseenVideo(track);
   video.play().catch(() => {
