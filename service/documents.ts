@@ -53,7 +53,7 @@ export function joinDocuments(stored: StoredBody, sent: StoredBody): StoredBody 
   const join = () => {
     try {
       if (stored.bodyCrdt) return mergeBodies(stored, sent) === sent ? sent : mergeBodies(sent, stored);
-      // There is nothing to merge. The document is read all the same, to refuse it if that takes too long.
+      // There is nothing to merge. `sent` is read all the same: if that takes too long, `inTime` throws and refuses it.
       readState(sent.bodyCrdt);
     } catch {
       // A malicious or damaged document can throw while it is read. It is then not merged.

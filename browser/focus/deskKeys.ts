@@ -82,7 +82,7 @@ function holdForMenus(): void {
     const send = (type: string, target: Element) =>
       target.dispatchEvent(new KeyboardEvent(type, { key: 'Enter', bubbles: true }));
     send('keydown', held);
-    // The key is released on the body. A control without a long press would take the release for a normal press.
+    // The key is released on the body. Otherwise, a control without a long press would take the release for a press.
     setTimeout(send, KEY_HOLD_MS, 'keyup', document.body);
   };
   document.addEventListener('keydown', (event) => {

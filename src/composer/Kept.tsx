@@ -34,7 +34,7 @@ const touches = (shown: boolean) =>
     'aria-hidden': !shown,
   }) as const;
 
-/** @offered Shows and hides when its parent renders. */
+/** @offered Keeps its children mounted while they are hidden. */
 export function Kept({ shown, style, children }: KeptProps) {
   return (
     <View {...touches(shown)} style={[style, !shown && { opacity: 0 }]}>
@@ -43,7 +43,7 @@ export function Kept({ shown, style, children }: KeptProps) {
   );
 }
 
-/** @offered Fades in and out when its parent renders. */
+/** @offered Keeps its children mounted while they are hidden, and fades them in and out. */
 export function KeptFade({ shown, duration = KEPT_FADE_MS, style, children }: KeptProps & { duration?: number }) {
   const fade = useSharedValue(shown ? 1 : 0);
   useEffect(() => fade.set(withTiming(shown ? 1 : 0, { duration })), [shown, duration, fade]);

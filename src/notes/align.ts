@@ -18,7 +18,7 @@ export function pairInOrder<T>(
     );
   }
   const scores = was.map((a) => now.map((b) => likeness(a, b)));
-  // best[i][j]: the highest sum that was[i…] and now[j…] can reach.
+  // `best[i][j]` is the highest sum of likeness when only `was` from `i` on and `now` from `j` on are paired.
   const best = Array.from({ length: rows + 1 }, () => new Array<number>(columns + 1).fill(0));
   for (let i = rows - 1; i >= 0; i--) {
     for (let j = columns - 1; j >= 0; j--) {

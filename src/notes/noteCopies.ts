@@ -57,7 +57,7 @@ export function keepNoteCopy(noteId: string, pasted: PastedAttachment): NoteUplo
   if (!isAttachmentId(pasted.attachmentId)) return null;
   const home = homeOf(pasted.attachmentId);
   if (home === noteId) return null;
-  // If no note contains the attachment, it may have been cut from this one before a restart, so it is copied from here.
+  // If no note contains the attachment, it may have been cut from this one before a restart. This one is then copied.
   const copy = copyFor(noteId, home ?? noteId, pasted);
   void putNoteUpload(copy);
   return copy;

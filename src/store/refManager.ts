@@ -26,7 +26,7 @@ class RefManager {
   /** Empties the edit field, which otherwise keeps the last row's text until the next edit. */
   clearEditedText: (() => void) | null = null;
   startComposerEdit: ((row: SessionRow, begin: () => void) => boolean) | null = null;
-  /** Nothing in the app reads `todayButton` or `calendarPager`. */
+  /** `todayButton` and `calendarPager` are for future callers: nothing in the app reads them yet. */
   todayButton: View | null = null;
   calendarPager: unknown = null;
   previousSortOrders: Record<string, any[] | null> = keyed();

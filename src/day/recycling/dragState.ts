@@ -40,7 +40,7 @@ export type Landing = { id: string; nonce: number; owner: number } | { id: strin
 interface Removal {
   id: string;
   phase: typeof REMOVAL_FADING | typeof REMOVAL_CLOSING | typeof REMOVAL_COMMITTING;
-  /** The number of the cover that hides the list while it renders without the row; 0 if none was requested. */
+  /** The `coverNonce` of the cover that hides the list while it renders without the removed row; 0 if it has none. */
   nonce: number;
 }
 
