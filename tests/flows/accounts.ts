@@ -10,6 +10,12 @@ export const showScreen = (page: Page, name: string, params?: object): Promise<v
     params,
   ] as const);
 
+/** Opens the settings and waits for the last of their rows, which are drawn once they have slid in. */
+export async function showSettings(page: Page): Promise<void> {
+  await showScreen(page, 'Settings');
+  await page.getByText(/^tolvo · v/).waitFor({ state: 'attached' });
+}
+
 export const auth = (page: Page) => page.evaluate(() => (globalThis as any).__tolvoTest.getStore().getState().auth);
 
 export const button = (page: Page, name: string | RegExp): Locator => page.getByRole('button', { name, exact: true });

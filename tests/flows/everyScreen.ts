@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { PASSWORD, request } from '../../service/testDevice';
 import type { RootRoutes, SettingsRoutes } from '../../src/app/routes';
-import { signIn } from './accounts';
+import { showSettings, signIn } from './accounts';
 import { atRest, composer } from './browser';
 import { addTask, drawPhoto, leaveTake, pretendCameras } from './media';
 import { dispatch, reload } from './planPage';
@@ -135,7 +135,7 @@ export async function visitEveryScreen(page: Page, port: number, check: (name: s
   await signIn(page, 'anna');
   for (const name of Object.keys(screens) as Array<keyof typeof screens>)
     if (!forGuests.some((guests) => guests === name)) await visit(name);
-  await show(page, 'Settings');
+  await showSettings(page);
   for (const name of SETTINGS_PAGES) {
     await show(page, name);
     await check(name);
