@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
-import { button, look, openSignedIn, showScreen, signUp, storedFiles } from './accounts';
+import { button, look, openSignedIn, showScreen, showSettings, signUp, storedFiles } from './accounts';
 import { appShown, atRest, composer, flowServer, newHome, openHome, seeWhatCame, startPhone } from './browser';
 import { openPlan, soon } from './planPage';
 
@@ -20,12 +20,11 @@ test('every switch of the settings changes what it names, and a reload keeps it'
   const phone = await startPhone();
   onTestFinished(() => phone.close());
   const page = await openHome(phone, server.address);
-  const showSettings = () => page.evaluate(() => (globalThis as any).__tolvoTest.showScreen('Settings'));
   const settings = () =>
     page.evaluate(
       () => ({ ...(globalThis as any).__tolvoTest.getStore().getState().settings }) as Record<string, unknown>,
     );
-  await showSettings();
+  await showSettings(page);
   await atRest(page);
 
   const switches = {
@@ -49,7 +48,7 @@ test('every switch of the settings changes what it names, and a reload keeps it'
   await page.evaluate(() => (globalThis as any).__tolvoTest.stored());
   await page.reload();
   await appShown(page);
-  await showSettings();
+  await showSettings(page);
   await page.getByRole('switch', { name: 'Garsai', exact: true }).waitFor();
   const stored = await settings();
   for (const field of Object.values(switches)) expect(!!stored[field], field).toBe(!before[field]);
