@@ -191,7 +191,7 @@ function leaveKeysToInputMethods(): void {
 export function adoptPhoneHabits(): void {
   batchFrames();
   // These must hear every touch, so they come before `aimTaps`, which stops some.
-  tellWholeWays();
+  tellWholeWays(keepsPress);
   refocusHeldFields();
   keepFocusFromHolds();
   pressHeldButtons();
