@@ -34,12 +34,12 @@ function restartWhenTextIsResized(): void {
 export function startApp(store: PageStore, sqlite: SqliteBinding): void {
   deleteFilesAfter(() => store.settled());
   if (new URLSearchParams(location.search).has('test')) installTestHooks(store);
+  keepPlaceOverRestart();
   provideDevice(createPageDevice(sqlite, launchScreen));
   Object.assign(globalThis, { __tolvoLogicStartMs: performance.now() });
   tellWhenLate(new Promise(onStoreReady));
   onStoreReady(followChosenTheme);
   onStoreReady(askToKeepData);
-  keepPlaceOverRestart();
   restartWhenTextIsResized();
   AppRegistry.registerComponent('tolvo', () => SQLiteGate);
   AppRegistry.runApplication('tolvo', { rootTag: document.getElementById('app') as never });
