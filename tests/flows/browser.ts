@@ -269,7 +269,6 @@ async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: st
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: needsAll || keepsPages || args.length ? CHROMIUM : LIGHT_CHROMIUM,
     ignoreDefaultArgs: keepsPages && ['--disable-back-forward-cache'],
-    chromiumSandbox: process.getuid?.() !== 0,
     viewport: PHONE,
     hasTouch,
     locale: 'en-GB',
