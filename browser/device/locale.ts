@@ -13,6 +13,9 @@ function followZone(): () => string {
   };
 }
 
+/** Where nearly everybody uses the 24-hour clock. */
+const HAS_24_HOURS = /^Europe\/(?!Athens|Dublin|London|Tirane)/;
+
 export function createLocale(): Locale {
   // Screen readers choose their pronunciation by the page's `lang`, and browsers whether to offer a translation.
   i18n.on('languageChanged', () => {
@@ -20,6 +23,7 @@ export function createLocale(): Locale {
   });
   // Whether a language uses the 24-hour clock. Cached, since lists ask for each time of day that they show.
   const clocks = new Map<string, boolean>();
+  const timeZone = followZone();
   const timeZoneChanges = new Listeners();
   // No browser reports a new time zone, so the app checks every minute.
   eachMinute(() => timeZoneChanges.tell());
@@ -27,13 +31,15 @@ export function createLocale(): Locale {
     languageTags: () => [...navigator.languages],
     uses24HourClock: () => {
       const { language } = navigator;
+      // Browsers keep the system's clock setting to themselves, and many people outside America read American English.
+      if (/^en(-US)?$/.test(language)) return HAS_24_HOURS.test(timeZone());
       if (!clocks.has(language)) {
         const { hour12 } = new Intl.DateTimeFormat(language, { hour: 'numeric' }).resolvedOptions();
         clocks.set(language, !hour12);
       }
       return clocks.get(language)!;
     },
-    timeZone: followZone(),
+    timeZone,
     onTimeZoneChange: (callback) => timeZoneChanges.add(callback),
   };
 }

@@ -9,6 +9,7 @@ import { getStore } from '../store/access';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
+import { getTimeParts } from '../ui/timeOfDay';
 import { MAX_FONT_MULTIPLIER, sans } from '../ui/typography';
 import { WINDOW_WIDTH } from '../ui/uiConstants';
 import { useTheme } from '../ui/useTheme';
@@ -22,7 +23,8 @@ function labelOf({ type, time, text }: ScheduleOption): string {
   if (type !== 'atTime') return text;
   const minutes = minutesOf(time);
   const date = new Date(2026, 0, 1, Math.floor(minutes / 60), minutes % 60);
-  return date.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' });
+  const hourCycle = getTimeParts(date).is24 ? 'h23' : 'h12';
+  return date.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit', hourCycle });
 }
 
 /** Mounted each time the presets are shown, so that the current time decides which of them are offered. */
