@@ -1,5 +1,5 @@
 import { askPages } from './askPages';
-import { openNotification } from './notificationClicks';
+import { openNotification, tellOfClosed } from './notificationClicks';
 import { answerPicture, answerStoredFile, STORED_FILES } from './storedFiles';
 
 declare const self: ServiceWorkerGlobalScope & {
@@ -57,6 +57,8 @@ self.addEventListener('message', (event) => {
 self.addEventListener('notificationclick', (event) =>
   event.waitUntil(openNotification(event.notification, self.clients)),
 );
+
+self.addEventListener('notificationclose', (event) => event.waitUntil(tellOfClosed(event.notification, self.clients)));
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
