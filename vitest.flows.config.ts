@@ -5,7 +5,7 @@ import { BaseSequencer } from 'vitest/node';
 
 /** The flows that take longest. They run first, so that no worker is left with one of them at the end. */
 const LONGEST = [
-  ...['camera', 'lostDatabase', 'landings', 'restlessFingers', 'rowTicks', 'keyboard', 'notes', 'composer'],
+  ...['firefox', 'camera', 'lostDatabase', 'landings', 'restlessFingers', 'rowTicks', 'keyboard', 'notes', 'composer'],
   ...['refusals', 'planning', 'keys', 'settings', 'attachments', 'screensTable', 'noteUploads', 'windows'],
   ...['homeModes', 'accessibility', 'draft', 'rowDrags', 'layers', 'sharing', 'dayListRows', 'start', 'accountPages'],
   ...['lists', 'quickScreens', 'sharedFiles', 'settingsTable', 'actionSheet'],

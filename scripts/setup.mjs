@@ -1,5 +1,5 @@
 // Installs everything that the other commands need. Running it is optional: each command also installs what it needs.
 import './packages.mjs';
-import { browserSettings } from './chromium.mjs';
+import { browserSettings } from './browsers.mjs';
 
 if (!browserSettings()) process.exitCode = 1;

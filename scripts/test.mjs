@@ -4,14 +4,15 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve as resolvePath } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { browserSettings } from './browsers.mjs';
 import { buildIfStale } from './build.mjs';
-import { browserSettings } from './chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const failures = [];
 const counts = { passed: 0, failed: 0 };
 /** Flows that failed at first, each with its reason. */
 const triedAgain = [];
+let playsFirefox = true;
 
 /** Runs a command of an installed package. */
 function run(command, ...args) {
@@ -109,6 +110,7 @@ async function buildAndRunFlows() {
   }
   if (!settings) return failures.push('flows: no Chromium');
   Object.assign(process.env, settings);
+  playsFirefox = !!settings.TOLVO_FIREFOX;
   await runFlows();
 }
 
@@ -125,6 +127,7 @@ await Promise.all([
 
 rmSync(reports, { recursive: true });
 if (triedAgain.length) console.log(`Failed at first, and tried again in peace:\n  ${triedAgain.join('\n  ')}`);
+if (!playsFirefox) console.log('Firefox was not played: there is none on the PATH, nor in TOLVO_FIREFOX.');
 if (failures.length) {
   process.exitCode = 1;
   console.log(`Failed: ${failures.join(', ')}`);

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { type BrowserContext, chromium, type Frame, type Page } from 'playwright-core';
+import { type Browser, type BrowserContext, chromium, type Frame, type Page } from 'playwright-core';
 import {
   afterAll,
   afterEach,
@@ -239,7 +239,7 @@ function timeTouches(): void {
 }
 
 /** Playwright's own part of what a flow holds of it. */
-const implOf = (held: Page | BrowserContext) => (held as any)._connection.toImpl(held);
+export const implOf = (held: Page | BrowserContext | Browser) => (held as any)._connection.toImpl(held);
 
 /**
  * Playwright presses what stands in one place for two frames. The app draws every second one, and a screen or sheet waits a
@@ -266,6 +266,22 @@ function loadForSure(page: Page): void {
   page.reload = (options) => reload.call(page, options).catch(() => reload.call(page, options));
 }
 
+/** Tells what goes wrong on the pages of a browser, and handles them as people do. */
+export function accompany(context: BrowserContext): void {
+  startedBrowsers.push(context);
+  context.on('weberror', (failure) => console.error('[page]', failure.error()));
+  context.on('console', (message) => {
+    // What the browser says of itself about missing files is no failure of the app.
+    if (message.type() === 'error' && !message.text().startsWith('Failed to load resource'))
+      console.error('[page]', message.text());
+  });
+  context.on('page', loadForSure);
+  // What is measured is pressed as soon as it can be.
+  if (process.env.BENCH) return;
+  context.on('page', lookAtMoreFrames);
+  context.on('page', letKeysGo);
+}
+
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {
   const { profile = newProfile(), args, hasTouch, keepsPages } = choices;
   const context = await chromium.launchPersistentContext(profile, {
@@ -277,22 +293,13 @@ async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: st
     // The time zone comes from TZ: one set here could not be changed any more, and flows travel.
     args: process.env.BENCH ? args : [...SPARING, READ_AS_ON_PHONES, ...args],
   });
-  startedBrowsers.push(context);
-  context.on('weberror', (failure) => console.error('[page]', failure.error()));
-  context.on('console', (message) => {
-    // What the browser says of itself about missing files is no failure of the app.
-    if (message.type() === 'error' && !message.text().startsWith('Failed to load resource'))
-      console.error('[page]', message.text());
-  });
+  accompany(context);
   const { TOLVO_CLOCK_AHEAD } = process.env;
   if (TOLVO_CLOCK_AHEAD) await context.addInitScript(setClockAhead, Number(TOLVO_CLOCK_AHEAD));
   if (!process.env.BENCH) {
     await context.addInitScript(drawEverySecondFrame);
     await context.addInitScript(timeTouches);
-    context.on('page', lookAtMoreFrames);
-    context.on('page', letKeysGo);
   }
-  context.on('page', loadForSure);
   const ownScripts = [...implOf(context).initScripts];
   const [blankPage] = context.pages();
   const origins = new Set<string>();
