@@ -1,4 +1,5 @@
 import { answer, LastingDatabase, StorageSilence } from './lastingDatabase';
+import { keepUntil } from './ownership';
 import { PAGE_SIZE, PagedFile } from './pagedFile';
 import { PageRecords } from './pageRecords';
 
@@ -66,7 +67,11 @@ export class PageStore {
   }
 
   private noteChange(file: PagedFile, page: number): void {
-    if (!this.isStoring) this.nextTask.port2.postMessage(null);
+    if (!this.isStoring) {
+      this.nextTask.port2.postMessage(null);
+      // At once: the browser may suspend the page right after this task.
+      keepUntil(() => this.settled());
+    }
     this.isStoring = true;
     this.unstored.set(`${file.name} ${page}`, { file, page, change: ++this.changes });
   }
