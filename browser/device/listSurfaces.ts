@@ -145,8 +145,9 @@ function attach(view: HTMLElement, handlers: SurfaceHandlers): Surface {
     if (scroller) return scroller;
     scroller = scrollerAround(view);
     scroller?.addEventListener('scroll', onScroll, { signal, passive: true });
-    // The browser cancels a finger's pointer as soon as it begins to scroll.
-    scroller?.addEventListener('pointercancel', () => (hasScrolled = true), { signal });
+    // The browser cancels a finger's pointer as soon as it begins to scroll. A lost pointer, which `fingerWays` cancels,
+    // has scrolled nothing.
+    scroller?.addEventListener('pointercancel', ({ isTrusted }) => (hasScrolled ||= isTrusted), { signal });
     if (scroller) resizes.observe(scroller);
     return scroller;
   };
