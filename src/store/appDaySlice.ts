@@ -11,7 +11,8 @@ export interface AppDayState {
   lastDailyMessageDate: string | null;
 }
 
-const appSlice = createSlice({
+/** @offered */
+export const appSlice = createSlice({
   name: 'app',
   initialState: (): AppDayState => {
     const today = getTodayString();

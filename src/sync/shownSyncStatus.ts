@@ -24,12 +24,14 @@ function follow(): void {
   }
 }
 
-function getShownSyncStatus(): SyncStatus {
+/** @offered */
+export function getShownSyncStatus(): SyncStatus {
   if (!deferred) shown = getSyncStatus();
   return shown;
 }
 
-function subscribeShownSyncStatus(listener: () => void): () => void {
+/** @offered */
+export function subscribeShownSyncStatus(listener: () => void): () => void {
   listeners.add(listener);
   stopFollowing ??= subscribeSyncStatus(follow);
   return () => {
