@@ -74,8 +74,6 @@ export function onTakeOverRequest(letGo: () => Promise<void>): void {
     channel.postMessage(AWAKE);
     // Keeps the lock until this page has gone. While two pages have the database open, Chromium can lose the newer
     // page's last change on a slow disk. After the reload, this page finds the lock taken and tells the user.
-    // A page that was robbed while it slept hears of that and of this request at once. It must not reload twice: that can
-    // crash Chromium.
     void letGo().then(startAnew);
   };
 }
