@@ -181,7 +181,6 @@ export class ComposerText implements ComposerFieldCommands {
 
   private changed(): void {
     const { value: text, selectionStart: start, selectionEnd: end } = this.input!;
-    this.selection = `${start} ${end}`;
     this.props.onFieldChange({ text, start, end });
     this.measure();
   }
