@@ -91,7 +91,7 @@ interface ClearButtonProps {
   color: string;
   /** The colour of the disc behind the button's cross while the field is not in use; null for a tint of `color`. */
   restFill: string | null;
-  label: string;
+  label?: string;
   onPress(): void;
 }
 
