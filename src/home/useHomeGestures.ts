@@ -2,7 +2,6 @@ import { useState } from 'react';
 import {
   GestureStateManager,
   type GestureTouchEvent,
-  PointerType,
   useLongPressGesture,
   useNativeGesture,
   usePanGesture,
@@ -72,9 +71,7 @@ function useSessionTap() {
       recordTouchStart(event);
       scheduleOnRN(releaseSessionHold);
     },
-    onActivate: ({ pointerType }) => {
-      // Pressing a button by key also arrives here as a tap. It is ignored, as it may have just begun the session.
-      if (pointerType === PointerType.KEY) return;
+    onActivate: () => {
       if (!touchStartedOnSheetContent() && !touchHadTheStack()) scheduleOnRN(dismissSessionByTap);
     },
   });
