@@ -58,7 +58,6 @@ test('the mouse ticks, takes back with the toast, and drags rows', async () => {
   const [, to] = await middleOf(page.getByRole('listitem', { name: 'Book the train' }));
   await page.mouse.move(360, from);
   await page.mouse.down();
-  await page.waitForTimeout(300);
   await page.mouse.move(360, to, { steps: 10 });
   await page.mouse.up();
   const dropped = ['Buy milk', 'Book the train', 'Pay the rent'];
