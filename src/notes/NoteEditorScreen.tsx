@@ -286,8 +286,6 @@ export default function NoteEditorScreen() {
           selectionColor={colors.accentInk}
           returnKeyType="next"
           submitBehavior="submit"
-          // React Native Web only knows this older name of `submitBehavior`.
-          blurOnSubmit={false}
           onBlur={() => {
             awaitsBody.current = false;
           }}

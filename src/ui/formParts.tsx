@@ -161,8 +161,6 @@ export function FormField({ prefix, invalid = false, marked = false, fieldRef, .
       <TextInput
         {...input}
         ref={fieldRef}
-        // React Native Web only knows this older name of `submitBehavior`.
-        blurOnSubmit={input.submitBehavior !== 'submit'}
         aria-label={input['aria-label'] ?? input.placeholder}
         aria-invalid={invalid}
         readOnly={isLoading || input.readOnly}
