@@ -6,6 +6,7 @@ interface StyleExtras {
   backgroundImage?: string;
   contain?: string;
   contentVisibility?: 'visible' | 'hidden' | 'auto';
+  fieldSizing?: 'content';
   overflow?: 'clip';
   overflowAnchor?: 'none';
   backgroundPositionY?: string;
