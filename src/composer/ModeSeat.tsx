@@ -16,12 +16,12 @@ import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV } from '../ui/s
 import { MIN_WRAPPER_HEIGHT } from '../ui/uiConstants';
 import { ModeToggle } from './ModeToggle';
 import {
+  leanModeDisc,
   MODE_DISC_EXIT_SPRING,
   MODE_DISC_LEAN_MS,
   MODE_DISC_OVERRUN,
   MODE_DISC_RETURN_SPRING,
   modeDiscFrame,
-  modeDiscLeans,
 } from './modeDiscExit';
 import type { PillDress } from './pillDress';
 import { ENTRANCE_LAYOUT_MS } from './sessionEntrance';
@@ -66,7 +66,7 @@ export function useModeSeat({ isFlap, dress, reduceMotion }: ModeSeatMotion) {
         seatProgress.set(live ? 1 : 0);
         modeDiscOut.set(live ? gone : 0);
       } else if (live) {
-        modeDiscLean.set(modeDiscLeans());
+        leanModeDisc(modeDiscLean);
         seatProgress.set(withDelay(MODE_DISC_LEAN_MS, withTiming(1, timing)));
         modeDiscOut.set(withDelay(MODE_DISC_LEAN_MS, withSpring(gone, MODE_DISC_EXIT_SPRING)));
       } else {
