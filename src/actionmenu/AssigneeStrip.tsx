@@ -17,6 +17,7 @@ import { EMPTY_ASSIGNEES } from '../db/assignees';
 import { clamp } from '../lib/rubberBand';
 import { composerSessionOf } from '../store/sessionSelectors';
 import type { AnyGesture } from '../ui/gestureTypes';
+import { UNTOUCHED } from '../ui/layer';
 import { LAYER } from '../ui/layers';
 import { pillsSessionLive, sessionMotion } from '../ui/sessionMotion';
 import { menuSurfaceTokens, useSessionListColor } from '../ui/sessionSurfaces';
@@ -153,7 +154,12 @@ export function AssigneeStrip({ tapGesture, onDismissTap }: AssigneeStripProps) 
     );
 
   return (
-    <Animated.View style={[styles.strip, motion]} pointerEvents={isShown ? 'box-none' : 'none'} aria-hidden={!isShown}>
+    <Animated.View
+      style={[styles.strip, motion]}
+      pointerEvents={isShown ? 'box-none' : 'none'}
+      aria-hidden={!isShown}
+      {...(!isShown && UNTOUCHED)}
+    >
       <GestureDetector gesture={dismissTap} touchAction="pan-x">
         <Animated.ScrollView
           ref={scrollRef}

@@ -28,6 +28,7 @@ import refs from '../store/refManager';
 import type { RootState } from '../store/state';
 import type { AnyGesture } from '../ui/gestureTypes';
 import { hapticImpact } from '../ui/haptics';
+import { UNTOUCHED } from '../ui/layer';
 import { Portal } from '../ui/portal';
 import { SCREEN_WIDTH } from '../ui/uiConstants';
 import {
@@ -212,6 +213,7 @@ export const ComposerAttachmentStrip = memo(function ComposerAttachmentStrip({
         style={[styles.strip, motion]}
         pointerEvents={isShown ? 'box-none' : 'none'}
         aria-hidden={!isShown}
+        {...(!isShown && UNTOUCHED)}
       >
         <GestureDetector gesture={dismissTap} touchAction="pan-x">
           <Animated.ScrollView
