@@ -1,12 +1,11 @@
 import { Mark, type Node } from 'prosemirror-model';
 import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from 'prosemirror-transform';
-import { sharedEnds } from '../../../src/notes/align';
+import { pairInOrder, sharedEnds, sharedParts } from '../../../src/notes/align';
 
 // Steps that turn one line of text into another, word by word, so that a caret in an unchanged word stays there.
 
-/** Lines that differ in more words, or are longer, are replaced from the first difference to the last. */
-const MOST_DIFFERENT_WORDS = 200;
-const LONGEST_LINE = 10_000;
+/** Beyond this many words, the text from the first difference to the last is replaced: `pairInOrder` would pair by place. */
+const MOST_WORDS = 200;
 
 /** A range of the old text, and the range of the new text that replaces it. */
 interface Change {
@@ -19,57 +18,26 @@ interface Change {
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' });
 const wordsOf = (text: string) => Array.from(segmenter.segment(text), ({ segment }) => segment);
 
-/**
- * Myers' diff: the fewest words to delete and insert, from the end to the start. An entry holds the indices in the old
- * and the new words, and whether a word is inserted. Each pass allows one more edit and notes how far each path gets.
- */
-function wordEdits(was: string[], now: string[]): Array<[at: number, nowAt: number, comesIn: boolean]> | null {
-  const passes: Array<Map<number, number>> = [];
-  let reached = new Map([[1, 0]]);
-  const comesIn = (shift: number, edits: number, far: Map<number, number>) =>
-    shift === -edits || (shift !== edits && far.get(shift - 1)! < far.get(shift + 1)!);
-  for (let edits = 0; edits <= MOST_DIFFERENT_WORDS; edits++) {
-    passes.push(reached);
-    const next = new Map<number, number>();
-    for (let shift = -edits; shift <= edits; shift += 2) {
-      let at = comesIn(shift, edits, reached) ? reached.get(shift + 1)! : reached.get(shift - 1)! + 1;
-      while (at < was.length && at - shift < now.length && was[at] === now[at - shift]) at++;
-      next.set(shift, at);
-      if (at < was.length || at - shift < now.length) continue;
-
-      const found: Array<[number, number, boolean]> = [];
-      for (let left = edits, back = shift; left > 0; left--) {
-        const isIn = comesIn(back, left, passes[left]);
-        back += isIn ? 1 : -1;
-        const before = passes[left].get(back)!;
-        found.push([before, before - back, isIn]);
-      }
-      return found;
-    }
-    reached = next;
-  }
-  return null;
-}
-
 function placesOf(words: string[]): number[] {
   let end = 0;
   return [0, ...words.map((word) => (end += word.length))];
 }
 
-/** The changed ranges from the end to the start, with adjacent edits merged. */
-function wordChanges(before: string, after: string): Change[] | null {
+/** The ranges between the words that stay, from the end to the start. */
+function wordChanges(before: string, after: string): Change[] {
   const [was, now] = [wordsOf(before), wordsOf(after)];
   const [places, nowPlaces] = [placesOf(was), placesOf(now)];
-  const changes: Change[] = [];
-  const edits = wordEdits(was, now);
-  for (const [at, nowAt, comesIn] of edits ?? []) {
-    const [from, nowFrom] = [places[at], nowPlaces[nowAt]];
-    const [to, nowTo] = [places[comesIn ? at : at + 1], nowPlaces[comesIn ? nowAt + 1 : nowAt]];
-    const last = changes.at(-1);
-    if (last?.from === to && last.nowFrom === nowTo) Object.assign(last, { from, nowFrom });
-    else changes.push({ from, to, nowFrom, nowTo });
-  }
-  return edits && changes;
+  const { start, end } = sharedParts(was.length, now.length, (at, nowAt) => was[at] === now[nowAt]);
+  const [old, wanted] = [was.slice(start, was.length - end), now.slice(start, now.length - end)];
+  const isShort = Math.max(old.length, wanted.length) <= MOST_WORDS;
+  const pairs = isShort ? pairInOrder(old, wanted, (word, other) => (word === other ? word.length : 0)) : [];
+  let [to, nowTo] = [was.length - end, now.length - end];
+  return [...pairs.reverse(), [-1, -1]].map(([at, nowAt]) => {
+    const [from, nowFrom] = [start + at + 1, start + nowAt + 1];
+    const change = { from: places[from], to: places[to], nowFrom: nowPlaces[nowFrom], nowTo: nowPlaces[nowTo] };
+    [to, nowTo] = [from - 1, nowFrom - 1];
+    return change;
+  });
 }
 
 /** Splits a change around the caret in two, so that as much text as possible stays beside the caret. */
@@ -90,12 +58,11 @@ function partAtCaret(change: Change, caret: number, before: string, after: strin
 }
 
 function changesOf(before: string, after: string, caret: number): Change[] {
-  const isLong = Math.max(before.length, after.length) > LONGEST_LINE;
   const shared = sharedEnds(before, after);
   // Text was inserted or deleted at one place only, so words need not be compared.
   const isOne = shared.start + shared.end === Math.min(before.length, after.length);
   const whole = { from: 0, to: before.length, nowFrom: 0, nowTo: after.length };
-  const changes = (isLong || isOne ? null : wordChanges(before, after)) ?? [whole];
+  const changes = isOne ? [whole] : wordChanges(before, after);
   const parts = changes.flatMap((change) => partAtCaret(change, caret, before, after));
   const trimmed = parts.map(({ from, to, nowFrom, nowTo }) => {
     const { start, end } = sharedEnds(before.slice(from, to), after.slice(nowFrom, nowTo));
