@@ -1,5 +1,5 @@
-import type { loadAgain } from './loadAgain';
 import type { PAGE_WORDS } from './pageWords';
+import type { loadAgain } from './restart';
 
 /**
  * Loads the page's first script once more if it did not arrive. If that fails too, the user is told. The build inlines

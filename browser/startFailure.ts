@@ -1,6 +1,6 @@
 import { showLaunchMessage } from './launchScreen';
-import { loadAgain } from './loadAgain';
 import { pageTexts } from './pageTexts';
+import { loadAgain } from './restart';
 
 type Cause = 'failed' | 'notLoaded' | 'noData' | 'notOpened' | 'insecure' | 'lockedDown';
 
