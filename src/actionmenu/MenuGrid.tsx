@@ -56,20 +56,21 @@ export function MenuGrid({ menu, tiles, reminder, tokens, seat, bottomInset, onT
   const details = useSheetDetails();
   const hasDetails = details.length > 0;
   const { seated, lifted, canExpand, gap } = useMemo(() => splitTiles(tiles, { hasDetails }), [tiles, hasDetails]);
-  const padding = { paddingTop: reminder ? 0 : 16, paddingBottom: 16 + bottomInset };
+  const paddingBottom = 16 + bottomInset;
   const expansion = useSheetExpansion({
     canExpand,
     detailCount: details.length,
     seat,
+    paddingBottom,
     bottomInset,
     onTilesHeight,
-    ...padding,
   });
   const { expanded } = expansion;
   const content = useRef<View>(null);
   return (
-    <View ref={content} style={[styles.content, padding]}>
-      <View onLayout={expansion.onSeatedLayout}>
+    <View ref={content} style={[styles.content, { paddingBottom }]}>
+      {/* The room at the top is measured along with the tiles, as both change with the kind of the item. */}
+      <View style={{ paddingTop: reminder ? 0 : 16 }} onLayout={expansion.onSeatedLayout}>
         {reminder && (
           <ReminderStrip
             {...reminder}

@@ -22,7 +22,6 @@ interface Expansion {
   detailCount: number;
   /** The sheet's height while it is not pulled up. */
   seat: number;
-  paddingTop: number;
   paddingBottom: number;
   bottomInset: number;
   onTilesHeight(height: number): void;
@@ -36,21 +35,21 @@ function useHeight() {
 
 /** How far the sheet can be pulled up, and what shows then. */
 export function useSheetExpansion(of: Expansion) {
-  const { canExpand, detailCount, seat, paddingTop, paddingBottom, bottomInset, onTilesHeight } = of;
+  const { canExpand, detailCount, seat, paddingBottom, bottomInset, onTilesHeight } = of;
   const [seatedHeight, onSeatedLayout] = useHeight();
   const [liftedHeight, onLiftedLayout] = useHeight();
   const liftRoom = useMenuLiftRoom();
   const showsGrid = useSelector((state: RootState) => (state.nonPersistent.actionMenuPane || 'actions') === 'actions');
 
   useEffect(() => {
-    if (seatedHeight) onTilesHeight(paddingTop + seatedHeight);
-  }, [seatedHeight, paddingTop, onTilesHeight]);
+    if (seatedHeight) onTilesHeight(seatedHeight);
+  }, [seatedHeight, onTilesHeight]);
 
-  const gridBottom = seatedHeight && paddingTop + seatedHeight - TILE_MARGIN;
+  const gridBottom = seatedHeight && seatedHeight - TILE_MARGIN;
   const rest =
     canExpand && seatedHeight && liftedHeight !== null
       ? expandedRestFor({
-          baseOverflow: paddingTop + seatedHeight + liftedHeight + paddingBottom - seat,
+          baseOverflow: seatedHeight + liftedHeight + paddingBottom - seat,
           rowCount: detailCount,
           rowHeight: DETAIL_ROW_HEIGHT,
           chrome: DETAILS_CHROME,
