@@ -81,3 +81,28 @@ test('everybody who sees a task hears of its changes and files, save the device 
   expect(own.frames).toEqual([]);
   for (const { socket } of [own, ...others]) socket.close();
 });
+
+test('however many assigned tasks are deleted at one go, their notifications go at one go as well', async () => {
+  const [owner, friend] = [
+    await TestDevice.signIn(service.port, 'ona'),
+    await TestDevice.signIn(service.port, 'tomas'),
+  ];
+  const list = changeOf('list', crypto.randomUUID(), 'insert', { list: 'Home' });
+  await owner.push(list);
+  await owner.share(list.entityId, friend, 'editor');
+  const assigned = { assigneeUserIds: [friend.user.id], assigneesUpdatedAt: new Date().toISOString() };
+  const tasks = Array.from({ length: 3 }, () =>
+    changeOf('task', crypto.randomUUID(), 'insert', taskPayload({ listId: list.entityId, ...assigned })),
+  );
+  await owner.push(...tasks);
+  const { socket, frames } = await listen(friend);
+  await owner.push(...tasks.map(({ entityId }) => changeOf('task', entityId, 'delete', null)));
+  const last = changeOf('task', crypto.randomUUID(), 'insert', taskPayload({ listId: list.entityId }));
+  await owner.push(last);
+  const told = { type: 'changes', changes: [{ entityType: 'task', entityId: last.entityId }] };
+  await vi.waitFor(() => expect(frames.at(-1)).toEqual(told));
+  expect(frames.filter(({ type }) => type === 'notifications_changed')).toHaveLength(1);
+  const { notifications } = (await friend.call('GET', '/notifications')).data;
+  expect(notifications.map(({ type }: { type: string }) => type)).toEqual(['share_invite']);
+  socket.close();
+});
