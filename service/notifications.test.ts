@@ -25,6 +25,7 @@ test('pages follow each other without a gap, also where notifications share an i
     query = nextCursor && `&limit=7&before=${encodeURIComponent(nextCursor)}&beforeId=${nextCursorId}`;
   }
   expect(seen.sort()).toEqual(names.sort());
+  expect((await feedOf(phone, '&limit=-1')).notifications).toHaveLength(1);
 });
 
 test('what two phones of a user post of one thing is one quiet entry', async () => {
