@@ -415,7 +415,8 @@ const styles = StyleSheet.create({
   // Not "hidden": the browser would then scroll the whole screen to bring a focused element into view.
   screen: { flex: 1, ...extraStyle<ViewStyle>({ overflow: 'clip' }) },
   calendar: { zIndex: LAYER.calendar },
-  clip: { overflow: 'hidden' },
+  // Not "hidden": browsers would scroll the week aside to bring one of its days into sight.
+  clip: extraStyle<ViewStyle>({ overflow: 'clip' }),
   week: { position: 'absolute', top: 0, left: 0, right: 0, height: WEEK_ROW_HEIGHT },
   topStrip: { position: 'absolute', top: 0, left: 0, right: 0, height: 4, zIndex: 2 },
   pages: { flex: 1, zIndex: LAYER.pages },

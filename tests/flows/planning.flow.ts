@@ -81,6 +81,10 @@ test('days are turned by swipes, picked in the week and the month, and left by t
   await swipe(finger, [340, DAYS_Y], [-280, 0]);
   await soon(() => rowsShown(page)).toEqual(['Pack the bags']);
   await page.getByRole('textbox', { name: 'New task tomorrow' }).waitFor();
+  const place = await middleOf(day(page, '22'));
+  // As scripts do when a press has failed.
+  await day(page, '22').evaluate((button) => button.scrollIntoView({ inline: 'start' }));
+  expect(await middleOf(day(page, '22'))).toEqual(place);
   await pickDay(page, '22', '2026-12-22');
 
   expect(await day(page, '31').count()).toBe(0);
