@@ -2,7 +2,7 @@ import { frontLayer, HIDDEN, isHidden, OVERLAY, SCREEN, watchHiddenParts } from 
 import { isSeen } from './isSeen';
 import { nearestFirst } from './nearestFirst';
 import { originOf } from './toastControls';
-import { isTabbing, textFieldIn } from './typingField';
+import { isRemoved, isTabbing, textFieldIn } from './typingField';
 
 /** After this time, a layer that has opened is usually rendered. */
 const LAYER_DRAWN_MS = 100;
@@ -145,7 +145,7 @@ export function createFocusReturn(): (kind: string) => void {
     // A control loses the focus when it is disabled while busy, and right before it is removed from the page.
     const isBusy = target.matches(':disabled');
     setTimeout(() => {
-      if (isBusy || !target.isConnected) stayNear(place);
+      if (isBusy || isRemoved(target)) stayNear(place);
     });
   });
 

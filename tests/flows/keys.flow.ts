@@ -481,6 +481,24 @@ test('Escape leaves also a text field, and the focus is back where a sheet, a pa
   await soon(() => focused(page)).toBe('Settings');
 });
 
+test('a return key that is held on the × of a photo removes no other one, and the writing goes on', async () => {
+  const { page } = await openPlan(server.address, []);
+  await composer(page).tap();
+  await pastePhotos(page, 3);
+  const removers = page.getByRole('button', { name: /^Delete, Photo/ });
+  await soon(() => removers.count()).toBe(3);
+  await atRest(page);
+  await tabTo(page, 'Delete, Photo 1');
+  await page.keyboard.down('Enter');
+  await soon(() => removers.count()).toBe(2);
+  // That of the next photo, which is the first one now.
+  await soon(() => focused(page)).toBe('Delete, Photo 1');
+  for (let repeat = 0; repeat < 3; repeat++) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  await atRest(page);
+  expect(await removers.count()).toBe(2);
+});
+
 test('the space bar ticks, switches and chooses', async () => {
   const { page } = await openPlan(server.address, [{ text: 'Water the plants' }]);
   await box(page, 'Water the plants').press('Space');
