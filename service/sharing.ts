@@ -195,6 +195,8 @@ export class Sharing {
       throw new Refusal(409, 'INVITE_HANDLED', 'That invitation was already handled.');
 
     if (status === 'accepted') {
+      const own = this.tables.records(caller.accountId).get(recordKey(share.resourceType, share.resourceId));
+      if (own && !own.deletedAt) throw new Refusal(400, 'ALREADY_OWN', `This ${share.resourceType} is already yours.`);
       for (const record of this.rights.recordsUnder(share)) this.feeds.tell(caller.accountId, record, null);
     }
     this.tables.members.put(memberId, { ...member, status, answeredAt: this.feeds.head(caller.accountId) });
