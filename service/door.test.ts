@@ -65,6 +65,14 @@ test('an old password opens nothing in a request that began before it was change
   }
 });
 
+test('of two devices that change the password at once, only one is told that it did', async () => {
+  const phone = await TestDevice.signIn(service.port, 'hasty');
+  const change = (newPassword: string) =>
+    phone.call('POST', '/account/password', { currentPassword: PASSWORD, newPassword });
+  const answers = await Promise.all(['a new horse', 'another horse'].map(change));
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 403]);
+});
+
 test('a text of megabytes stays with its author, and the rest of the push arrives', async () => {
   const phone = await TestDevice.signIn(service.port, 'novelist');
   const [novel, task] = ['x'.repeat(5_000_000), 'Call the publisher'].map((text) =>
