@@ -1,16 +1,19 @@
 import type { Node } from 'prosemirror-model';
-import { type Mapping, Mapping as Maps, type Step, type StepMap } from 'prosemirror-transform';
+import { type Mapping, Mapping as Maps, type Step } from 'prosemirror-transform';
 
 /** Rebases steps: adapts them to the document as it is after the changes in `over`. */
 function rebase(steps: Step[], over: Mapping): Step[] {
-  const done: Step[] = [];
-  const undone: StepMap[] = [];
-  for (const step of steps) {
-    const moved = step.map(new Maps([...undone, ...over.maps, ...done.map((other) => other.getMap())]));
-    undone.unshift(step.getMap().invert());
-    if (moved) done.push(moved);
+  const done: { step: Step; at: number }[] = [];
+  for (const [at, step] of steps.entries()) {
+    const undone = steps.slice(0, at).map((other) => other.getMap().invert());
+    const mapping = new Maps([...undone.reverse(), ...over.maps]);
+    // Each is linked to its own undoing. Otherwise a step within the text of an earlier one would be dropped, and the next
+    // letter would delete its words from the note.
+    for (const other of done) mapping.appendMap(other.step.getMap(), at - 1 - other.at);
+    const moved = step.map(mapping);
+    if (moved) done.push({ step: moved, at });
   }
-  return done;
+  return done.map(({ step }) => step);
 }
 
 /**

@@ -5,6 +5,7 @@ import { type NoteYDocBinding, openBody } from '../../../src/notes/noteBinding';
 import { RandomNotes } from '../../../tests/randomNotes';
 import { insertBlock, keys, toggleCodeBlock } from './commands';
 import { blocksJsonOf, caretAt, nodeOfBlocks } from './documents';
+import { HeldSteps } from './heldSteps';
 import { keepCaret, patch } from './patch';
 import { schema } from './schema';
 
@@ -17,6 +18,7 @@ const LIST = '<ul><li><p>baa aab</p></li><li><p>aab</p></li></ul>';
 class Writer {
   private readonly note: NoteYDocBinding;
   private state: EditorState;
+  private readonly held = new HeldSteps();
 
   constructor(
     private readonly random: RandomNotes,
@@ -37,8 +39,10 @@ class Writer {
 
   private readonly dispatch = (tr: Transaction) => {
     this.state = this.state.apply(tr);
-    const { doc, selection } = this.state;
-    if (tr.docChanged) this.note.applyDoc(JSON.parse(blocksJsonOf(doc)), caretAt(doc, selection.head));
+    if (!tr.docChanged) return;
+    this.held.rebase(tr.mapping);
+    const whole = this.held.appliedTo(this.state.doc);
+    this.note.applyDoc(JSON.parse(blocksJsonOf(whole)), caretAt(whole, this.held.map(this.state.selection.head)));
   };
 
   private select(from: number, to = from) {
@@ -86,12 +90,20 @@ class Writer {
     }
   }
 
-  hear(stored: string) {
+  hear(stored: string, isComposing = false) {
     const before = this.html;
     this.note.applyRemoteUpdate(stored);
     if (this.html === before) return;
-    const { tr, selection, doc } = this.state;
-    patch((step) => tr.step(step), doc, nodeOfBlocks(this.note.doc()), selection.head);
+    const { held } = this;
+    const { selection, doc } = this.state;
+    patch((step) => held.hold(step), held.appliedTo(doc), nodeOfBlocks(this.note.doc()), held.map(selection.head));
+    if (!isComposing) this.showHeld();
+  }
+
+  /** What was held back while a word was composed. */
+  showHeld() {
+    const { tr, selection } = this.state;
+    for (const step of this.held.take()) tr.step(step);
     keepCaret(tr, selection);
     this.state = this.state.apply(tr);
   }
@@ -155,4 +167,23 @@ test('a word stays whole when its line is made code or marked while it is writte
     }
     expectWhole(writers, 4, seed);
   }
+});
+
+test('what comes in while a word is composed waits for its end, and changes nothing else by that', {
+  timeout: 120_000,
+}, () => {
+  const play = (seed: number, isComposing: boolean) => {
+    const random = new RandomNotes(seed);
+    const [writer, other] = [new Writer(random, TEXT), new Writer(random, TEXT)];
+    for (let word = 0; word < 3; word++) {
+      writer.write(wordOf(word), () => {
+        if (random.chance(30)) other.write(wordOf(8 + random.below(8)));
+        if (random.chance(50)) writer.hear(other.stored, isComposing);
+      });
+      writer.showHeld();
+      exchange([writer, other]);
+    }
+    return writer.html;
+  };
+  for (let seed = 0; seed < 100; seed++) expect(play(seed, true), `seed ${seed}`).toBe(play(seed, false));
 });
