@@ -130,12 +130,15 @@ test.each(LISTS)(
   },
 );
 
-test.each(LISTS)('a touch that stops the gliding page completes nothing, in $list', async ({ isNative }) => {
+test.each<(typeof LISTS)[0] & { isBusy?: boolean }>([
+  ...LISTS,
+  { list: 'the native list of a page that was busy during the flick', isNative: true, isBusy: true },
+])('a touch that stops the gliding page completes nothing, in $list', async ({ isNative, isBusy }) => {
   const { page, finger } = await openDay(
     Array.from({ length: 300 }, (_, i) => `Task ${i + 10}`),
     isNative,
   );
-  await flick(finger, [200, 650], -480);
+  await flick(finger, [200, 650], -480, isBusy ? page : undefined);
   await page.waitForTimeout(200);
 
   const tap = () => page.touchscreen.tap(150, 500);

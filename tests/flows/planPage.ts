@@ -169,18 +169,36 @@ export async function swipe(
   if (dx || dy) await pause(rest);
 }
 
-/** Leaves the page or wheel gliding. The browser measures a flick by the times that come with its touches. */
-export async function flick(finger: CDPSession, [x, y]: [x: number, y: number], dy: number): Promise<void> {
+/**
+ * Leaves the page or wheel gliding. The browser measures a flick by the times that come with its touches. `busyPage` is busy
+ * meanwhile, and hears of the whole flick at once.
+ */
+export async function flick(
+  finger: CDPSession,
+  [x, y]: [x: number, y: number],
+  dy: number,
+  busyPage?: Page,
+): Promise<void> {
+  const told: Array<Promise<unknown> | undefined> = [
+    busyPage?.evaluate(() => {
+      const start = performance.now();
+      while (performance.now() - start < 300);
+    }),
+  ];
   const lifted = realTime() / 1000;
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part: number, ms: number) =>
-    finger.send('Input.dispatchTouchEvent', {
+  const touch = async (type: 'touchStart' | 'touchMove' | 'touchEnd', part: number, ms: number) => {
+    const heard = finger.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: type === 'touchEnd' ? [] : [{ x, y: y + dy * part }],
       timestamp: lifted + ms / 1000,
     });
+    if (busyPage) told.push(heard);
+    else await heard;
+  };
   await touch('touchStart', 0, -100);
   for (let step = 1; step <= 8; step++) await touch('touchMove', step / 8, -100 + 12 * step);
   await touch('touchEnd', 1, 0);
+  await Promise.all(told);
 }
 
 export async function hold(finger: CDPSession, target: Locator): Promise<void> {
