@@ -189,6 +189,20 @@ const REWRITES: Rewrites[] = [
     },
   },
 
+  // The gesture package captures the pointer at every press. In a text area, a mouse could then not place the caret. And
+  // a mouse that selects text would be captured as soon as it leaves the field, and press the control that it meets there.
+  // Synthetic pointers, as those of `browser/touches/trackpadPinch`, cannot be captured: the browser would throw.
+  {
+    [`${GESTURES}/tools/PointerEventManager.js`]: {
+      "'INPUT'": "$&, 'TEXTAREA'",
+      'pointerDownCallback = event => {': `$&
+    if (event.pointerType === 'mouse' && event.target.closest('input, textarea, [contenteditable=true]')) return;`,
+      'target.setPointerCapture(adaptedEvent.pointerId)': 'event.isTrusted && $&',
+      'target.setPointerCapture(event.pointerId)': 'event.isTrusted && $&',
+      'target.releasePointerCapture(adaptedEvent.pointerId)': 'event.isTrusted && $&',
+    },
+  },
+
   // A view also gets touches that begin beside it: in the hit slop of its controls, and by the browser's touch
   // adjustment. The gesture package would ignore them, and nothing else handles them.
   {

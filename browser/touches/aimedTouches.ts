@@ -124,8 +124,8 @@ export function aimTaps(): void {
     if (!goal || !isAside || !event.isTrusted) return;
     // The length of a hold counts from the real touch, however late a busy page hears of it.
     tell(goal.element, Object.defineProperty(new PointerEvent(event.type, event), 'timeStamp', { value: time }));
-    // With pointer capture, the browser sends the rest of the touch to the goal.
-    goal.element.setPointerCapture(event.pointerId);
+    // Pointer capture sends the rest of the touch to the goal. In a text area, the browser could then place no caret.
+    if (!goal.element.matches('textarea')) goal.element.setPointerCapture(event.pointerId);
   };
 
   const press = (pressed: Aim, tap: Tap) => {

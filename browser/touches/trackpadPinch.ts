@@ -6,26 +6,11 @@ const SPAN = 150;
 const SILENCE_MS = 120;
 const IDS = [1_000_001, 1_000_002];
 
-/** Keeps the synthetic fingers out of pointer capture: the browser does not know their ids, and would throw. */
-function bindNoStandIns(): void {
-  const { setPointerCapture, releasePointerCapture, hasPointerCapture } = Element.prototype;
-  Element.prototype.setPointerCapture = function (id) {
-    if (!IDS.includes(id)) setPointerCapture.call(this, id);
-  };
-  Element.prototype.releasePointerCapture = function (id) {
-    if (!IDS.includes(id)) releasePointerCapture.call(this, id);
-  };
-  Element.prototype.hasPointerCapture = function (id) {
-    return IDS.includes(id) || hasPointerCapture.call(this, id);
-  };
-}
-
 /**
  * A pinch on a trackpad arrives as a wheel event with the control key, by which the browser zooms the page. Views with
  * a pinch gesture get two synthetic fingers instead.
  */
 export function takeTrackpadPinches(): void {
-  bindNoStandIns();
   let target: Element | null = null;
   let middle = { x: 0, y: 0 };
   let scale = 1;
