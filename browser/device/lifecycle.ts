@@ -16,7 +16,6 @@ export function createLifecycle(): Lifecycle {
   document.addEventListener('visibilitychange', () => tell(current()));
   // Makes the app save unfinished text. Right after `pagehide` the page becomes hidden, and the database is stored.
   addEventListener('pagehide', () => tell('background'));
-  addEventListener('pageshow', () => tell(current()));
   // On phones, users change a permission outside the app, which checks it when it becomes active again. So a change in
   // the browser is reported as a short absence.
   const glanceAway = () => {
