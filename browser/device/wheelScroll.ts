@@ -77,7 +77,7 @@ export class WheelScroll {
     on('pointerdown', (event) => {
       // Gestures around the wheel must not hear of a drag on it.
       event.stopPropagation();
-      if (event.pointerType === 'mouse' && event.button === 0) this.dragByMouse(event);
+      if (event.pointerType === 'mouse') this.dragByMouse(event);
     });
     on('touchstart', () => {
       this.userScrolling = true;
