@@ -1,3 +1,4 @@
+import { hearFirst } from './hearFirst';
 import { frontLayer, HIDDEN, isHidden, OVERLAY, SCREEN, watchHiddenParts } from './hiddenParts';
 import { isSeen } from './isSeen';
 import { nearestFirst } from './nearestFirst';
@@ -90,13 +91,9 @@ export function createFocusReturn(): (kind: string) => void {
   let control: HTMLElement | null = null;
   /** Whether the user currently gets about by finger or mouse, not by keys or a screen reader. */
   let isPointed = true;
-  document.addEventListener(
-    'keydown',
-    ({ key }) => {
-      if (key === 'Tab') isPointed = false;
-    },
-    true,
-  );
+  hearFirst(document, 'keydown', ({ key }) => {
+    if (key === 'Tab') isPointed = false;
+  });
   document.addEventListener('focusin', ({ target }) => {
     if (!(target instanceof HTMLElement)) return;
     if (textFieldIn(target)) {
@@ -110,17 +107,13 @@ export function createFocusReturn(): (kind: string) => void {
     // From the browser's toolbar, the Tab key reaches the page's first control. If that is covered, the focus moves on.
     if (isHidden(target)) stayNear(placeOf(target));
   });
-  document.addEventListener(
-    'pointerdown',
-    ({ target }) => {
-      // A press on the focused control comes from a screen reader, which focuses a control before pressing it. Fingers
-      // only focus text fields.
-      if (control && control === document.activeElement && control.contains(target as Node)) return;
-      control = null;
-      isPointed = true;
-    },
-    true,
-  );
+  hearFirst(document, 'pointerdown', ({ target }) => {
+    // A press on the focused control comes from a screen reader, which focuses a control before pressing it. Fingers
+    // only focus text fields.
+    if (control && control === document.activeElement && control.contains(target as Node)) return;
+    control = null;
+    isPointed = true;
+  });
 
   let rescue: ReturnType<typeof setTimeout> | undefined;
   /**

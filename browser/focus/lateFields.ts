@@ -1,3 +1,4 @@
+import { hearFirst } from './hearFirst';
 import { HOLDS_KEYBOARD_MARK, textFieldIn } from './typingField';
 
 // Safari opens the keyboard only for a field that is focused within a user gesture. The keyboard then stays while the
@@ -31,20 +32,11 @@ export function callKeyboard(): void {
  */
 export function refocusHeldFields(): void {
   let before: Element | null = null;
-  const options = { capture: true, passive: true };
-  window.addEventListener(
-    'touchstart',
-    ({ touches }) => {
-      if (touches.length === 1) before = document.activeElement;
-    },
-    options,
-  );
-  window.addEventListener(
-    'touchend',
-    () => {
-      const field = textFieldIn(document.activeElement);
-      if (field !== before) field?.focus({ preventScroll: true });
-    },
-    options,
-  );
+  hearFirst(window, 'touchstart', ({ touches }) => {
+    if (touches.length === 1) before = document.activeElement;
+  });
+  hearFirst(window, 'touchend', () => {
+    const field = textFieldIn(document.activeElement);
+    if (field !== before) field?.focus({ preventScroll: true });
+  });
 }

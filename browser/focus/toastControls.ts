@@ -1,3 +1,5 @@
+import { hearFirst } from './hearFirst';
+
 const TOAST_CONTROL = '[data-toast-control]';
 
 /** The text around a toast's control. It tells one toast from the next, since both use the same control element. */
@@ -16,32 +18,24 @@ export const originOf = (element: Element): HTMLElement[] => (element === contro
 export function reachToastControls(): void {
   const passed = new WeakMap<Element, string>();
 
-  document.addEventListener(
-    'keydown',
-    (event) => {
-      if (event.key !== 'Tab') return;
-      const active = document.activeElement as HTMLElement;
-      if (active === control) {
-        // The focus returns to where it was before the toast. The browser then moves it on, but with Shift it stays.
-        origin?.focus({ preventScroll: true });
-        if (event.shiftKey) event.preventDefault();
-        return;
-      }
-      const next = document.querySelector<HTMLElement>(TOAST_CONTROL);
-      if (!next || event.shiftKey || passed.get(next) === offerOf(next)) return;
-      event.preventDefault();
-      passed.set(next, offerOf(next));
-      [control, origin] = [next, active];
-      next.focus({ preventScroll: true });
-    },
-    true,
-  );
+  hearFirst(document, 'keydown', (event) => {
+    if (event.key !== 'Tab') return;
+    const active = document.activeElement as HTMLElement;
+    if (active === control) {
+      // The focus returns to where it was before the toast. The browser then moves it on, but with Shift it stays.
+      origin?.focus({ preventScroll: true });
+      if (event.shiftKey) event.preventDefault();
+      return;
+    }
+    const next = document.querySelector<HTMLElement>(TOAST_CONTROL);
+    if (!next || event.shiftKey || passed.get(next) === offerOf(next)) return;
+    event.preventDefault();
+    passed.set(next, offerOf(next));
+    [control, origin] = [next, active];
+    next.focus({ preventScroll: true });
+  });
   // A press elsewhere would leave the focus on the toast, which would then stay for good.
-  document.addEventListener(
-    'pointerdown',
-    ({ target }) => {
-      if (control && document.activeElement === control && !control.contains(target as Node)) control.blur();
-    },
-    true,
-  );
+  hearFirst(document, 'pointerdown', ({ target }) => {
+    if (control && document.activeElement === control && !control.contains(target as Node)) control.blur();
+  });
 }
