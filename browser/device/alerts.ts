@@ -2,7 +2,8 @@ import './alerts.css';
 import type { Alerts, BackButton } from '../../src/platform/system';
 import { queueAlerts, type ShowDialog } from './alertQueue';
 
-function part<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: string, text = '') {
+/** An element with a class and a text. */
+export function part<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: string, text = '') {
   const element = document.createElement(tag);
   element.className = className;
   element.textContent = text;
