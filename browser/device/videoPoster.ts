@@ -32,14 +32,15 @@ async function showPlace(video: HTMLVideoElement, seconds: number): Promise<void
   await Promise.race([shown, new Promise((resolve) => setTimeout(resolve, PICTURE_MS))]);
 }
 
-async function drawPoster(video: HTMLVideoElement, edge: number): Promise<Blob> {
+/** What a video shows now, as a JPEG whose longer side has at most `edge` pixels. */
+export async function pictureOf(video: HTMLVideoElement, quality: number, edge = Infinity): Promise<Blob> {
   const { videoWidth: width, videoHeight: height } = video;
   const scale = Math.min(1, edge / Math.max(width, height));
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(width * scale));
   canvas.height = Math.max(1, Math.round(height * scale));
   canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height);
-  const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', POSTER_QUALITY));
+  const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', quality));
   if (!picture) throw new Error('The video has no picture');
   return picture;
 }
@@ -53,7 +54,7 @@ async function makePoster(video: HTMLVideoElement, address: string, edge: number
   const { videoWidth: width, videoHeight: height, duration } = video;
   await showPlace(video, Math.min(POSTER_SECONDS, duration / 2));
   const facts = { width, height, durationMs: Math.round(duration * 1000) };
-  return { facts, picture: await drawPoster(video, edge) };
+  return { facts, picture: await pictureOf(video, POSTER_QUALITY, edge) };
 }
 
 export async function videoPoster(path: string, poster: string, edge: number): Promise<string> {
