@@ -1,3 +1,4 @@
+import { hearFirst } from './hearFirst';
 import { DIALOG, PASSED_OVER } from './hiddenParts';
 import { reachToastControls } from './toastControls';
 import { KEEPS_PRESS } from './typingField';
@@ -6,14 +7,10 @@ import { KEEPS_PRESS } from './typingField';
 
 /** Browsers press a button again at each repeat of a held return key: the × of one photo would remove them all. */
 function pressOncePerKey(): void {
-  document.addEventListener(
-    'keydown',
-    (event) => {
-      const { key, repeat, target } = event;
-      if (repeat && key === 'Enter' && !(target as Element).matches(KEEPS_PRESS)) event.preventDefault();
-    },
-    true,
-  );
+  hearFirst(document, 'keydown', (event) => {
+    const { key, repeat, target } = event;
+    if (repeat && key === 'Enter' && !(target as Element).matches(KEEPS_PRESS)) event.preventDefault();
+  });
 }
 
 const GRID = '[data-columns]';
