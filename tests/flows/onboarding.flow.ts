@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { swipe } from '../bench/frames';
 import { appShown, atRest, composer, flowServer, type Phone, startPhone } from './browser';
+import { middleOf } from './planPage';
 
 const server = flowServer();
 
@@ -34,6 +35,17 @@ test('a newcomer swipes to and fro, goes on without an account, and never sees t
   await swipe(session, [350, 300], [60, 300]);
   await onPage(page, 1);
   await swipe(session, [60, 300], [350, 300]);
+  await onPage(page, 0);
+  await swipe(session, [350, 300], [60, 300]);
+  await onPage(page, 1);
+  await atRest(page);
+  // A mouse that pulls a page back by its button does not press that.
+  const [x, y] = await middleOf(page.getByRole('button', { name: 'Continue' }));
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 100, y, { steps: 10 });
+  await page.mouse.up();
+  await atRest(page, 300);
   await onPage(page, 0);
 
   // A start that was broken off shows them again.
