@@ -485,6 +485,17 @@ $&`,
     },
   },
 
+  // In a page, the navigation package has no gesture that closes raised screens. As on phones, those of Android have it only
+  // where the app asks for it.
+  {
+    '@react-navigation/stack/lib/module/views/GestureHandler.js': {
+      'export const PanGestureHandler = Dummy;': `export { PulledScreen as PanGestureHandler } from ${ours('browser/reactNative/pulledScreen.tsx')};`,
+    },
+    '@react-navigation/stack/lib/module/views/Stack/CardStack.js': {
+      "gestureEnabled = Platform.OS === 'ios'": 'gestureEnabled = !/Android/.test(navigator.userAgent)',
+    },
+  },
+
   // At every start the database's package sets up workers and file systems that nothing here uses.
   {
     '@sqlite.org/sqlite-wasm/index.mjs': { "import './sqlite-wasm/jswasm/sqlite3-worker1-promiser.mjs';": '' },
