@@ -1,3 +1,5 @@
+import { hearFirst } from '../focus/hearFirst';
+
 /** How far a pressed mouse moves, in pixels, before it pulls. */
 const SLOP = 10;
 /** How far a page is pulled, in pixels, before it turns. */
@@ -14,13 +16,11 @@ export function pullPagesByMouse(): void {
   let start: PointerEvent | null = null;
   let pages: HTMLElement | null = null;
   let from = 0;
-  const listen = (type: 'pointerdown' | 'pointermove' | 'pointerup', run: (event: PointerEvent) => void) =>
-    window.addEventListener(type, run, true);
 
-  listen('pointerdown', (event) => {
+  hearFirst(window, 'pointerdown', (event) => {
     start = event.pointerType === 'mouse' && event.button === 0 ? event : null;
   });
-  listen('pointermove', ({ clientX, clientY, pointerId }) => {
+  hearFirst(window, 'pointermove', ({ clientX, clientY, pointerId }) => {
     if (!start) return;
     const dx = clientX - start.clientX;
     const dy = clientY - start.clientY;
@@ -38,7 +38,7 @@ export function pullPagesByMouse(): void {
     }
     pages.scrollLeft = from - dx;
   });
-  listen('pointerup', () => {
+  hearFirst(window, 'pointerup', () => {
     start = null;
     if (!pages) return;
     const { scrollLeft, clientWidth } = pages;
