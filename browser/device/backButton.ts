@@ -82,17 +82,12 @@ function bindBack(depth: () => number, back: () => void): () => void {
     if (ownStep === undefined) ownStep = setTimeout(() => {});
     else event.preventDefault();
   });
-  for (const gesture of ['click', 'keydown']) {
-    addEventListener(
-      gesture,
-      () => {
-        if (gestureSeen) return;
-        gestureSeen = true;
-        sync();
-      },
-      true,
-    );
-  }
+  for (const gesture of ['click', 'keydown'] as const)
+    hearFirst(window, gesture, () => {
+      if (gestureSeen) return;
+      gestureSeen = true;
+      sync();
+    });
   return sync;
 }
 

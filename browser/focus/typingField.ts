@@ -1,3 +1,4 @@
+import { hearFirst } from './hearFirst';
 import { isOnHiddenScreen } from './hiddenParts';
 
 /** Marks a composer's text field. It keeps its keyboard while the focus is on a control beside it. */
@@ -48,13 +49,9 @@ let keptField: HTMLElement | null = null;
 let blinking: HTMLElement | null = null;
 
 let lastKey = '';
-document.addEventListener(
-  'keydown',
-  ({ key }) => {
-    lastKey = key;
-  },
-  true,
-);
+hearFirst(document, 'keydown', ({ key }) => {
+  lastKey = key;
+});
 
 export const isTabbing = () => lastKey === 'Tab';
 
