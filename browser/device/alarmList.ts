@@ -55,18 +55,14 @@ export function ringingMinute(time: string, offsetSec: number, now: number): num
 
 /** The alarms that are set, stored so that they outlast the page. An alarm that rings leaves the list. */
 export class AlarmList {
-  private reminders: Reminder[];
+  private reminders: Reminder[] = [];
   /** Alarms that have rung. They must not ring again when the clock is turned back. */
-  private rang: RangOnce[];
-  private daily: DailySlot | null;
-  private hour: ChosenHour | null;
+  private rang: RangOnce[] = [];
+  private daily: DailySlot | null = null;
+  private hour: ChosenHour | null = null;
 
   constructor(private readonly storage: TextStorage) {
-    const stored = readJson<Partial<StoredAlarms>>(storage, KEY);
-    this.reminders = stored?.reminders ?? [];
-    this.rang = stored?.rang ?? [];
-    this.daily = stored?.daily ?? null;
-    this.hour = stored?.hour ?? null;
+    Object.assign(this, readJson<Partial<StoredAlarms>>(storage, KEY));
   }
 
   pending(): readonly Reminder[] {

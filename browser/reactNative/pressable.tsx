@@ -7,12 +7,8 @@ import { spokenHint } from './spokenHints';
 type Slop = PressableProps['hitSlop'];
 
 function reachOf(slop: Slop) {
-  const {
-    top = 0,
-    left = 0,
-    bottom = 0,
-    right = 0,
-  }: Insets = typeof slop === 'number' ? { top: slop, left: slop, bottom: slop, right: slop } : (slop ?? {});
+  const sides: Insets = typeof slop === 'number' ? { top: slop, left: slop, bottom: slop, right: slop } : (slop ?? {});
+  const { top = 0, left = 0, bottom = 0, right = 0 } = sides;
   return { position: 'absolute', top: -top, left: -left, bottom: -bottom, right: -right } as const;
 }
 
