@@ -190,7 +190,8 @@ function submitCorrected(): void {
 /** The order matters: code that stops an event comes after code that must hear every one. */
 export function adoptPhoneHabits(): void {
   batchFrames();
-  // The way of a press: `aimTaps` finds the control that it is for, and stops it if it is for none.
+  // The way of a press: `sendMissedTaps` adds clicks that browsers leave out, `pressNothingByDrags` drops those of drags,
+  // and `aimTaps` sends the rest to the control that they are for, later or never. `onPress` comes with the click.
   tellWholeWays(keepsPress);
   refocusHeldFields();
   keepFocusFromHolds();
@@ -208,7 +209,7 @@ export function adoptPhoneHabits(): void {
   takeTrackpadPinches();
   scrollSidewaysByWheel();
   // `contextmenu`, which stands for a long press: `sendMissedTaps` hears it first, then text fields take theirs, then rows
-  // (`device/listSurfaces`) and gestures answer. What is left of right clicks comes to `answerDeskKeys`.
+  // (`device/listSurfaces`) and gestures answer. Of a right click, `answerDeskKeys` then makes a long press.
   leaveMenusToFields();
   hideRightClicks();
   // Keys.

@@ -1,8 +1,10 @@
 // The ways to load the page anew, each for a case of its own:
-// - `restart` for what the user need not notice, such as a newer version. It waits until nothing is lost by it.
+// - `restart` for what the user need not notice, such as a newer version. Ask `openWork` first whether anything would be
+//   lost.
+// - `startNewestVersion` if a screen's file is missing while the app runs.
 // - `startAnew` in `database/lastingDatabase` if another page has the data, so that this one must not write any more.
 // - `reloadOnce` if the page decides on it before the app runs.
-// - `loadAgain` for "Try again" after a file was missing.
+// - `loadAgain` for "Try again" if a file was missing at the start.
 // - `location.reload` for other buttons, and in the page's first script.
 
 /** Dispatched right before a restart. If a listener cancels this event, the restart waits and the event is repeated. */

@@ -70,8 +70,8 @@ function enter(layer: HTMLElement): void {
 }
 
 /**
- * Focuses the front layer once it is visible. But a focused text field keeps the focus, since it may hold the keyboard
- * open for the layer.
+ * Focuses the front layer once it is visible. But a text field that is not covered keeps the focus, since it may hold the
+ * keyboard open for the layer.
  */
 function enterFront(kind: string): void {
   const layer = frontLayer(kind);

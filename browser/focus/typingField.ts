@@ -70,8 +70,8 @@ const hasLostFocus = (active: Element | null) =>
 
 /**
  * The field that the user is writing in. It need not have the focus: on desktops the Tab key may have moved that to a
- * control around the composer, or another screen may cover the field. Each call remembers the field for the next one, so
- * this has to be called after every move of the focus. `device/keyboard` does so.
+ * control around the composer, or another screen may cover the field. Each call remembers the field for the next one.
+ * `device/keyboard` calls this after every move of the focus, so others may just read it.
  */
 export function typingField(): HTMLElement | null {
   const active = document.activeElement;
