@@ -69,6 +69,8 @@ test('without a camera the code is typed; a wrong one and a denied one let nobod
   await atRest(page);
   await button(page, 'Link a device').tap();
   await page.getByRole('heading', { name: 'Scan to link a device' }).waitFor();
+  // A tap on a screen that still moves, right after another one, counts for nothing.
+  await atRest(page);
   await look(page, 'deviceLinkNoCamera');
 
   const type = async (text: string) => {
