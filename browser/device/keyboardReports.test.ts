@@ -191,6 +191,20 @@ test('a keyboard that leaves as a screen reader presses a control beside the fie
   expect(told()[0]).toBe('will 290 for 7');
 });
 
+test('no thin keyboard comes, which would close the action sheet, if the control has opened that', () => {
+  const { keyboard, run, told, step } = openKeyboard({ real: 290 });
+  keyboard.focusMoved(7, true);
+  run(1000);
+  told();
+
+  step();
+  keyboard.realKeyboardMoved(0);
+  run(16);
+  keyboard.focusMoved(0, false);
+  run(1000);
+  expect(told()).toEqual(['start 0 for 0', 'move 0', 'end 0', 'hidden']);
+});
+
 test.each([
   {
     end: 'comes back with it',

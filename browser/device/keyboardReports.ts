@@ -107,7 +107,7 @@ export class KeyboardReports {
       // When a screen reader presses a control beside the field, the control gets the focus and the keyboard closes.
       // The user has not stopped writing.
       this.realStands = false;
-      this.show(this.thin());
+      this.leaveThin();
     } else if (this.realStands && this.host.isCovered()) {
       // Some keyboards open another app for dictation, and insert the text once they are back in the same field.
       this.realStands = false;
@@ -121,6 +121,18 @@ export class KeyboardReports {
 
   private thin(): number {
     return this.host.bottomInset() + THIN_HEIGHT;
+  }
+
+  /**
+   * The control that was pressed may have opened the action sheet, which any keyboard closes when it shows. The app ends the
+   * keyboard of such a sheet in the next frame, so the thin one comes only after that.
+   */
+  private leaveThin(): void {
+    const { moves } = this;
+    const show = () => {
+      if (moves === this.moves && this.host.isBesideField()) this.show(this.thin());
+    };
+    this.host.frame(() => this.host.frame(show));
   }
 
   private awaitReal(tag: number): void {
