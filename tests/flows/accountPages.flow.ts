@@ -18,7 +18,6 @@ async function openSettings(username: string): Promise<Page> {
 
 /** Presses what asks for a file and gives it this one. */
 async function choose(page: Page, name: string, file: { name: string; mimeType: string; buffer: Buffer }) {
-  await seeWhatCame(page);
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, name).tap()]);
   await chooser.setFiles(file);
 }
@@ -94,7 +93,6 @@ test('a password is changed only by who knows the current one', async () => {
   await again.fill('a new password');
   const kept = await page.evaluate(() => JSON.stringify([location.href, history.state, localStorage, sessionStorage]));
   expect(kept).not.toContain(PASSWORD);
-  await seeWhatCame(page);
   await update.tap();
   await shown(page, 'Password updated');
   await next.waitFor({ state: 'detached' });

@@ -249,6 +249,30 @@ function lookAtMoreFrames(page: Page): void {
   implOf(page).delegate.rafCountForStablePosition = () => 5;
 }
 
+/** The app takes a tap this soon after another one in its place for a second one on the same control. */
+const SECOND_TAP_MS = 350;
+
+/**
+ * Nobody presses so soon what has just come in a control's place. A flow that means a second tap tells the place of both by
+ * itself.
+ */
+function seeBeforePressing(page: Page): void {
+  const { touchscreen } = implOf(page);
+  const { tap } = touchscreen;
+  let last = { x: 0, y: 0, at: 0 };
+  const press = async (progress: unknown, x: number, y: number) => {
+    await tap.call(touchscreen, progress, x, y);
+    last = { x, y, at: performance.now() };
+  };
+  touchscreen.apiTap = press;
+  touchscreen.tap = async (progress: unknown, x: number, y: number) => {
+    const pause = last.at + SECOND_TAP_MS - performance.now();
+    if (pause > 0 && Math.hypot(x - last.x, y - last.y) < 30)
+      await new Promise((resolve) => setTimeout(resolve, pause));
+    await press(progress, x, y);
+  };
+}
+
 /** A key that presses is let go at once. Playwright would wait until the page has heard of it, long enough for a hold. */
 function letKeysGo(page: Page): void {
   const { keyboard } = implOf(page);
@@ -280,6 +304,7 @@ export function accompany(context: BrowserContext): void {
   if (process.env.BENCH) return;
   context.on('page', lookAtMoreFrames);
   context.on('page', letKeysGo);
+  context.on('page', seeBeforePressing);
 }
 
 async function startBrowser(choices: PhoneChoices & { args: string[] }, kind: string): Promise<Phone> {

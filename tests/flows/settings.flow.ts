@@ -4,7 +4,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { button, look, openSignedIn, showScreen, showSettings, signUp, storedFiles } from './accounts';
-import { appShown, atRest, composer, flowServer, newHome, openHome, seeWhatCame, startPhone } from './browser';
+import { appShown, atRest, composer, flowServer, newHome, openHome, startPhone } from './browser';
 import { middleOf, openPlan, soon, stopClock } from './planPage';
 
 const server = flowServer();
@@ -395,7 +395,6 @@ test('every row of the settings leads somewhere, and the debug menu, which shows
   }
 
   await button(page, 'Debug menu').tap();
-  await seeWhatCame(page);
 
   const outcomes: Array<[row: string, outcome: RegExp]> = [
     ['Export perf report (JSON)', /^No perf events captured/],
