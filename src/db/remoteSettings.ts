@@ -36,7 +36,7 @@ const REMOTE_SETTINGS_COLUMNS: ReadonlySet<string> = new Set(
  * Names that are ignored in a remote change: timestamps, settings that stay on each device, and those of other kinds of
  * client.
  */
-const PASSED_OVER = new Set([
+const PASSED_OVER = new Set<string>([
   ...LOCAL_ONLY_SETTING_KEYS,
   'defaultListIdWeb',
   'defaultListIdDesktop',
