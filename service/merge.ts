@@ -1,7 +1,8 @@
 import { normalizeAssigneeIds } from '../src/db/assignees';
 import { UNSTAMPED } from '../src/db/payloads';
 import type { ChangePayload, EntityType, SyncChange } from '../src/db/records';
-import { clockedFields, type DayEntity } from '../src/db/rowChanges';
+import { clockedFields, type DayEntity, isDayEntity } from '../src/db/rowChanges';
+import { STAMPED, type StampedField } from '../src/db/stampedFields';
 import { parseUtcMillis, stampAfter } from '../src/db/values';
 import type { StoredBody } from '../src/notes/storedState';
 import { joinDocuments } from './documents';
@@ -9,56 +10,9 @@ import { joinDocuments } from './documents';
 // Merges a device's change into the stored record. The last writer wins, by the clocks of the devices themselves. So
 // every device ends with the same row, whatever the order in which changes arrive.
 
-interface FieldGroup {
-  stamp: string;
-  field: string;
-  /** A field that is taken over together with `field`. */
-  companion?: string;
-  /** If true, a change that brings no value for `stamp` is ignored. */
-  strict?: boolean;
-}
-
-const SORT_KEY: FieldGroup = { stamp: 'sortKeyUpdatedAt', field: 'sortKey' };
-const PINNED: FieldGroup = { stamp: 'pinnedUpdatedAt', field: 'pinned', strict: true };
-
 /** `mergeRow` has a rule of its own for each of these fields. A row's other fields come from the newer version. */
 const APART = new Set(['firstDueDate', 'bodyCrdt', 'bodyCrdtUpdatedAt']);
 const rowFields = (kind: DayEntity) => [...clockedFields(kind).filter((field) => !APART.has(field)), 'createdDate'];
-
-interface Shape {
-  /** Fields for which the record itself holds no separate timestamp. */
-  fields: readonly string[];
-  groups: FieldGroup[];
-  /** Whether `updatedDate` is the timestamp of all `fields`. If not, `stamps` has one for each of them. */
-  hasRowClock: boolean;
-}
-
-const SHAPES: Record<Exclude<EntityType, 'settings'>, Shape> = {
-  task: {
-    hasRowClock: true,
-    fields: rowFields('task'),
-    groups: [
-      { stamp: 'completedUpdatedAt', field: 'completed', companion: 'completedDate' },
-      SORT_KEY,
-      PINNED,
-      { stamp: 'assigneesUpdatedAt', field: 'assigneeUserIds', strict: true },
-    ],
-  },
-  note: {
-    hasRowClock: true,
-    fields: rowFields('note'),
-    groups: [SORT_KEY, PINNED, { stamp: 'archivedUpdatedAt', field: 'archivedDate', strict: true }],
-  },
-  bookmark: { hasRowClock: true, fields: rowFields('bookmark'), groups: [SORT_KEY] },
-  list: {
-    hasRowClock: false,
-    fields: UNSTAMPED.list,
-    groups: [SORT_KEY, { stamp: 'sortModeUpdatedAt', field: 'sortMode', strict: true }],
-  },
-  schedule_option: { hasRowClock: false, fields: UNSTAMPED.schedule_option, groups: [SORT_KEY] },
-};
-
-export const hasRowClock = (entityType: EntityType) => entityType !== 'settings' && SHAPES[entityType].hasRowClock;
 
 /** Returns epoch milliseconds, or null for anything unreadable. A time without a zone is taken as UTC. */
 export function instantOf(stamp: unknown): number | null {
@@ -93,14 +47,13 @@ export function mergeChange(
   times: ChangeTimes,
 ): Mergeable {
   if (entityType === 'settings') return mergeSettings(stored, change, times);
-  const shape = SHAPES[entityType];
   const payload: ChangePayload = { ...stored?.payload };
   const stamps = { ...stored?.stamps };
   const clock = instantOf(change.updatedDate) === null ? times.clientTimestamp : change.updatedDate;
 
-  if (shape.hasRowClock) mergeRow(entityType, payload, change, clock, shape);
-  else mergeFields(payload, stamps, change, times, shape.fields);
-  for (const group of shape.groups) mergeGroup(payload, change, clock, group);
+  if (isDayEntity(entityType)) mergeRow(entityType, payload, change, clock);
+  else mergeFields(payload, stamps, change, times, UNSTAMPED[entityType]);
+  for (const [stamp, field] of Object.entries(STAMPED[entityType])) mergeStamped(payload, change, clock, stamp, field);
   return { payload, stamps };
 }
 
@@ -110,10 +63,10 @@ const FINISHES = new Set(['completed', 'archivedDate']);
  * Whether somebody has finished the row since the version that the device sends (finishing does not change
  * `updatedDate`). The row then keeps its stored day: the device still had it open and may have moved it to another day.
  */
-function isFinishedSince(groups: FieldGroup[], payload: ChangePayload, change: ChangePayload, clock: unknown): boolean {
-  const isFinished = ({ field, stamp }: FieldGroup) =>
+function isFinishedSince(kind: DayEntity, payload: ChangePayload, change: ChangePayload, clock: unknown): boolean {
+  const isFinished = ([stamp, { field }]: [string, StampedField]) =>
     FINISHES.has(field) && !!payload[field] && stamp in change && !isNewer(change[stamp], payload[stamp]);
-  return instantOf(clock) === instantOf(payload.updatedDate) && groups.some(isFinished);
+  return instantOf(clock) === instantOf(payload.updatedDate) && Object.entries(STAMPED[kind]).some(isFinished);
 }
 
 /**
@@ -130,28 +83,22 @@ function textOfBoth(payload: ChangePayload, change: ChangePayload): ChangePayloa
   return { body, bodyCrdt, bodyCrdtUpdatedAt: known ? known.bodyCrdtUpdatedAt : joinedAt };
 }
 
-function mergeRow(
-  entityType: EntityType,
-  payload: ChangePayload,
-  change: ChangePayload,
-  clock: unknown,
-  { fields, groups }: Shape,
-): void {
+function mergeRow(kind: DayEntity, payload: ChangePayload, change: ChangePayload, clock: unknown): void {
   const wins = isNewer(clock, payload.updatedDate);
-  const keepsDay = isFinishedSince(groups, payload, change, clock);
-  const text = entityType === 'note' ? textOfBoth(payload, change) : null;
-  for (const field of fields) {
+  const keepsDay = isFinishedSince(kind, payload, change, clock);
+  const text = kind === 'note' ? textOfBoth(payload, change) : null;
+  for (const field of rowFields(kind)) {
     if (field === 'dateString' && keepsDay) continue;
     const isNeeded = NEEDED.has(field);
     const takes = isNeeded ? change[field] && (wins || !payload[field]) : field in change && wins;
     if (takes) payload[field] = change[field];
     else payload[field] ??= null;
   }
-  if (entityType === 'task')
+  if (kind === 'task')
     payload.firstDueDate = (wins ? change.firstDueDate : null) ?? payload.firstDueDate ?? change.firstDueDate ?? null;
   if (text) Object.assign(payload, text);
   // Clients that know only `body` send no CRDT document. That must not erase the stored document.
-  else if (entityType === 'note' && wins && change.bodyCrdt) {
+  else if (kind === 'note' && wins && change.bodyCrdt) {
     payload.bodyCrdt = change.bodyCrdt;
     payload.bodyCrdtUpdatedAt = change.bodyCrdtUpdatedAt ?? null;
   }
@@ -175,11 +122,12 @@ function mergeFields(
   }
 }
 
-function mergeGroup(
+function mergeStamped(
   payload: ChangePayload,
   change: ChangePayload,
   clock: unknown,
-  { stamp, field, companion, strict }: FieldGroup,
+  stamp: string,
+  { field, companion, strict }: StampedField,
 ): void {
   const given = change[stamp] ?? (field === 'completed' && change.completed ? clock : null);
   if (!(field in change) || (strict && !given) || !isNewer(given, payload[stamp])) return;

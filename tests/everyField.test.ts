@@ -127,7 +127,7 @@ async function expectEverywhere(
   await expectOn(phone, 'What is written and read here (the rows in db, db/preload)');
   await phone.sync('push');
   const kept = net.recordOf(type, id)?.payload;
-  expect(kept, 'What is sent and kept (db/payloads, db/rowChanges, service/merge)').toMatchObject(changed);
+  expect(kept, 'What is sent and kept (db/payloads, db/rowChanges, db/stampedFields)').toMatchObject(changed);
   await other.sync('pull');
   await expectOn(other, 'What another phone merges (db/mergeRecords)');
 }

@@ -1,4 +1,5 @@
 import type { Bookmark, DayBuckets, Note, Task } from '../db/records';
+import { ROW_STAMPS } from '../db/stampedFields';
 import { ARRIVAL_BAND_SLACK } from './rowMetrics';
 
 // Rows that are being added to the day pages, or removed from them, at this moment. The whole app tracks at most one
@@ -69,14 +70,7 @@ const rowMapsOf = ({ tasks, notes, bookmarks }: RowSlices): Array<DayBuckets<Any
   bookmarks?.bookmarks,
 ];
 
-const CLOCKS = [
-  'updatedDate',
-  'completedUpdatedAt',
-  'sortKeyUpdatedAt',
-  'pinnedUpdatedAt',
-  'assigneesUpdatedAt',
-  'archivedUpdatedAt',
-] as const;
+const CLOCKS = ['updatedDate', ...ROW_STAMPS] as const;
 
 /** Whether two versions of a row have the same timestamps. If so, no field with a timestamp has changed. */
 export const hasSameClocks = (a: Partial<Task & Note>, b: Partial<Task & Note>): boolean =>

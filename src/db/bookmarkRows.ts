@@ -3,6 +3,7 @@ import { writeChanged, writeStamped } from './loggedUpdate';
 import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite, submitWriter } from './queue';
 import type { Bookmark, SentField } from './records';
+import { stampOfColumns } from './stampedFields';
 
 function commonColumns(bookmark: Bookmark): Columns<Exclude<SentField<Bookmark>, 'createdDate' | 'deletedAt'>> {
   return {
@@ -14,8 +15,6 @@ function commonColumns(bookmark: Bookmark): Columns<Exclude<SentField<Bookmark>,
     updatedDate: bookmark.updatedDate,
   };
 }
-
-const STAMP_OF = { sortKey: 'sortKeyUpdatedAt', sortKeyUpdatedAt: 'sortKeyUpdatedAt' };
 
 export async function insertBookmarkIntoDatabase(bookmark: Bookmark): Promise<void> {
   const columns = { id: bookmark.id, ...commonColumns(bookmark), createdDate: bookmark.createdDate };
@@ -34,7 +33,7 @@ export async function updateBookmarkInDatabase(bookmark: Bookmark, before?: Book
   const columns = commonColumns(bookmark);
   try {
     if (before) await submitWriter(() => writeChanged('bookmark', bookmark, columns, commonColumns(before)));
-    else await submitWrite(...fullRowUpdate('bookmarks', bookmark.id, columns, STAMP_OF));
+    else await submitWrite(...fullRowUpdate('bookmarks', bookmark.id, columns, stampOfColumns('bookmark')));
   } catch (error) {
     console.error('[database][updateBookmarkInDatabase] error', error);
   }

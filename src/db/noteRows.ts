@@ -11,6 +11,7 @@ import { writeChanged, writeStamped } from './loggedUpdate';
 import { listChange, manyRowsUpdate } from './manyRows';
 import { submitWrite, submitWriter } from './queue';
 import type { Note, SentField } from './records';
+import { DAY_STAMP, stampOfColumns } from './stampedFields';
 
 /** The columns that a write of the whole note sets. */
 export function noteColumns(note: Note): Columns<Exclude<SentField<Note>, 'createdDate' | 'deletedAt'>> {
@@ -30,18 +31,12 @@ export function noteColumns(note: Note): Columns<Exclude<SentField<Note>, 'creat
 }
 
 const STAMP_OF = {
+  ...stampOfColumns('note'),
+  ...DAY_STAMP,
   // `body` is the text of the document in `bodyCrdt`. The editor always saves both, so they share a timestamp.
   body: 'bodyCrdtUpdatedAt',
   bodyCrdt: 'bodyCrdtUpdatedAt',
   bodyCrdtUpdatedAt: 'bodyCrdtUpdatedAt',
-  dateString: 'dateStringUpdatedAt',
-  dateStringUpdatedAt: 'dateStringUpdatedAt',
-  sortKey: 'sortKeyUpdatedAt',
-  sortKeyUpdatedAt: 'sortKeyUpdatedAt',
-  pinned: 'pinnedUpdatedAt',
-  pinnedUpdatedAt: 'pinnedUpdatedAt',
-  archivedDate: 'archivedUpdatedAt',
-  archivedUpdatedAt: 'archivedUpdatedAt',
 };
 
 export async function insertNoteIntoDatabase(note: Note): Promise<void> {

@@ -10,7 +10,7 @@ import { changeEntry, payloadOf, tableOf } from './loggedUpdate';
 import { mergeBookmark, mergeList, mergeNote, mergeScheduleOption, mergeTask } from './mergeRecords';
 import { type LocalRow, rowClockOf } from './mergeRules';
 import { changedValues, parsePayload } from './payloads';
-import type { ChangePayload, EntityType, SyncChange } from './records';
+import type { ChangePayload, SyncChange } from './records';
 import { mergeSettings } from './remoteSettings';
 import {
   changesAgainst,
@@ -21,6 +21,7 @@ import {
   type RowChanges,
 } from './rowChanges';
 import { BOOKMARK_COLUMNS, LIST_COLUMNS, NOTE_COLUMNS, SCHEDULE_OPTION_COLUMNS, TASK_COLUMNS } from './rowConverters';
+import { forgetStamps, type StampedKind } from './stampedFields';
 import { changesToKeep, forgetToldText, forgetUnsent, joinToldText, readUnsentChanges } from './unsentChanges';
 import { LONG_AGO, parseUtcMillis, remoteFieldWins, toIsoUtc } from './values';
 
@@ -35,8 +36,6 @@ interface MergedTable {
   remove: string;
 }
 
-const UNSORTED = 'sortKeyUpdatedAt = NULL';
-const UNPINNED = 'pinned = 0, pinnedUpdatedAt = NULL';
 /**
  * Sets back the `updatedDate` of a deleted row. Its unsent edits have reached nobody, so they must not win if somebody
  * else restores the row.
@@ -46,17 +45,20 @@ const noLaterThanDelete = (kind: DayEntity) => `updatedDate = CASE WHEN EXISTS (
 ) THEN '${LONG_AGO}' ELSE MIN(updatedDate, ?1) END`;
 
 /**
- * `forgotten` is the SQL that clears the timestamps and the document of a deleted row. Otherwise edits that were never
- * sent would win on this device alone when somebody restores the record.
+ * A deleted row forgets its timestamps, and what the SQL in `forgotten` clears. Otherwise edits that were never sent
+ * would win on this device alone when somebody restores the record.
  */
 function mergedTable(
-  entityType: EntityType,
+  entityType: StampedKind,
   name: string,
-  columns: string[],
+  sentColumns: readonly string[],
   merge: MergedTable['merge'],
   ...forgotten: string[]
 ): MergedTable {
+  const columns = [...sentColumns, 'deletedAt'];
   const mend = columnsMender(entityType);
+  forgotten.push(forgetStamps(entityType));
+  if (isDayEntity(entityType)) forgotten.push(noLaterThanDelete(entityType));
   const assignments = columns.filter((column) => column !== 'id').map((column) => `${column} = excluded.${column}`);
   return {
     columns,
@@ -78,66 +80,11 @@ function mergedTable(
 }
 
 const TABLES = new Map<string, MergedTable>([
-  [
-    'task',
-    mergedTable(
-      'task',
-      'tasks',
-      [...TASK_COLUMNS, 'deletedAt'],
-      mergeTask,
-      noLaterThanDelete('task'),
-      UNSORTED,
-      UNPINNED,
-      'completedUpdatedAt = NULL',
-      'assigneeUserIds = NULL, assigneesUpdatedAt = NULL',
-    ),
-  ],
-  [
-    'note',
-    mergedTable(
-      'note',
-      'notes',
-      [...NOTE_COLUMNS, 'deletedAt'],
-      mergeNote,
-      noLaterThanDelete('note'),
-      UNSORTED,
-      UNPINNED,
-      'archivedDate = NULL, archivedUpdatedAt = NULL',
-      'bodyCrdt = NULL, bodyCrdtUpdatedAt = NULL',
-    ),
-  ],
-  [
-    'bookmark',
-    mergedTable(
-      'bookmark',
-      'bookmarks',
-      [...BOOKMARK_COLUMNS, 'deletedAt'],
-      mergeBookmark,
-      noLaterThanDelete('bookmark'),
-      UNSORTED,
-    ),
-  ],
-  [
-    'list',
-    mergedTable(
-      'list',
-      'lists',
-      [...LIST_COLUMNS, 'deletedAt'],
-      mergeList,
-      UNSORTED,
-      'sortMode = NULL, sortModeUpdatedAt = NULL',
-    ),
-  ],
-  [
-    'schedule_option',
-    mergedTable(
-      'schedule_option',
-      'schedule_options',
-      [...SCHEDULE_OPTION_COLUMNS, 'deletedAt'],
-      mergeScheduleOption,
-      UNSORTED,
-    ),
-  ],
+  ['task', mergedTable('task', 'tasks', TASK_COLUMNS, mergeTask)],
+  ['note', mergedTable('note', 'notes', NOTE_COLUMNS, mergeNote, 'bodyCrdt = NULL, bodyCrdtUpdatedAt = NULL')],
+  ['bookmark', mergedTable('bookmark', 'bookmarks', BOOKMARK_COLUMNS, mergeBookmark)],
+  ['list', mergedTable('list', 'lists', LIST_COLUMNS, mergeList)],
+  ['schedule_option', mergedTable('schedule_option', 'schedule_options', SCHEDULE_OPTION_COLUMNS, mergeScheduleOption)],
 ]);
 
 interface Stored {

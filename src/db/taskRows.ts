@@ -17,6 +17,7 @@ import { manyRowsUpdate } from './manyRows';
 import { submitBatch, submitWrite, submitWriter } from './queue';
 import type { SentField, Task } from './records';
 import { IS_OPEN_TASK } from './schema';
+import { DAY_STAMP, stampOfColumns } from './stampedFields';
 
 const flag = (value: unknown) => (value ? 1 : 0);
 
@@ -45,19 +46,7 @@ function commonColumns(task: Task): Columns<Exclude<SentField<Task>, WrittenApar
   };
 }
 
-const STAMP_OF = {
-  dateString: 'dateStringUpdatedAt',
-  dateStringUpdatedAt: 'dateStringUpdatedAt',
-  sortKey: 'sortKeyUpdatedAt',
-  sortKeyUpdatedAt: 'sortKeyUpdatedAt',
-  completed: 'completedUpdatedAt',
-  completedDate: 'completedUpdatedAt',
-  completedUpdatedAt: 'completedUpdatedAt',
-  pinned: 'pinnedUpdatedAt',
-  pinnedUpdatedAt: 'pinnedUpdatedAt',
-  assigneeUserIds: 'assigneesUpdatedAt',
-  assigneesUpdatedAt: 'assigneesUpdatedAt',
-};
+const STAMP_OF = { ...stampOfColumns('task'), ...DAY_STAMP };
 
 async function insertTask(task: Task): Promise<void> {
   logInDevelopment('[addTaskToDatabase] adding task', task);
