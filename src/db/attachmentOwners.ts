@@ -1,8 +1,8 @@
-import { ATTACHMENT_COLUMNS } from './attachmentRows';
 import { getDb } from './connection';
 import { bringBack } from './loggedUpdate';
 import { submitWriter, whenWritesSettled } from './queue';
 import type { Attachment } from './records';
+import { ATTACHMENT_COLUMNS } from './rowConverters';
 
 // Finds attachments whose task or note is gone. Every query first waits for the user's pending writes: one of them may
 // be an undo that brings the owner back.

@@ -26,6 +26,7 @@ export const OWN_NOTE_COLUMNS = columnsOf('notes', 'deletedAt', ...ATTRIBUTION);
 export const BOOKMARK_COLUMNS = columnsOf('bookmarks', 'deletedAt');
 export const LIST_COLUMNS = columnsOf('lists', 'deletedAt', 'translationKey', 'isDefault');
 export const SCHEDULE_OPTION_COLUMNS = columnsOf('schedule_options', 'deletedAt');
+export const ATTACHMENT_COLUMNS = columnsOf('attachments', 'deletedAt', 'downloadUrlCachedAt');
 export const SETTINGS_COLUMNS = columnsOf('settings', 'id', 'localListSortModes', 'updatedAt');
 
 export function groupRows<Row, Item>(
