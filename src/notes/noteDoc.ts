@@ -172,3 +172,7 @@ export function collectAttachmentIds(doc: readonly NoteBlock[] | null | undefine
   }
   return ids;
 }
+
+/** The ids of pictures alone, with duplicates. */
+export const imageAttachmentIdsOf = (doc: readonly NoteBlock[] | null | undefined): string[] =>
+  [...blocksOf(doc)].flatMap((block) => (block.type === 'image' ? [block.attachmentId] : []));

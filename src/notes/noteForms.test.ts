@@ -2,7 +2,16 @@ import { expect, test } from 'vitest';
 import { RandomNotes } from '../../tests/randomNotes';
 import { base64ToBytes, bytesToBase64 } from './base64';
 import { docToYDoc, yDocToDoc } from './noteCrdt';
-import { docsEqual, emptyDoc, type NoteBlock, type NoteDoc, normalizeInline, normalizeMarks } from './noteDoc';
+import {
+  collectAttachmentIds,
+  docsEqual,
+  emptyDoc,
+  imageAttachmentIdsOf,
+  type NoteBlock,
+  type NoteDoc,
+  normalizeInline,
+  normalizeMarks,
+} from './noteDoc';
 import { canonicalHtml, fromHtml, toHtml } from './noteHtml';
 import { docOf, linesOf, modelHolds } from './noteLines';
 import { unsupportedShapes } from './unsupportedShapes';
@@ -118,6 +127,14 @@ test('a body made to choke its reader takes no longer than any other of its size
     expect(yDocToDoc(docToYDoc(doc)).length).toBe(doc.length);
   }
   expect(performance.now() - started).toBeLessThan(20_000);
+});
+
+test('pictures are found inside lists and quotes, and files are none', () => {
+  const image = { type: 'image', attachmentId: 'a' } as const;
+  const file = { type: 'fileChip', attachmentId: 'f', fileName: 'Plan.pdf', fileSize: 1, fileMime: '' } as const;
+  const quoted: NoteBlock = { type: 'bulletList', items: [[{ type: 'blockquote', content: [file, image] }]] };
+  expect(imageAttachmentIdsOf([quoted, image])).toEqual(['a', 'a']);
+  expect(collectAttachmentIds([quoted])).toEqual(['f', 'a']);
 });
 
 test('marks have one order and each stands once; the last link wins', () => {

@@ -2,7 +2,6 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import type { DownloadUrls } from '../attachments/attachmentsApi';
 import type { Dimensions } from '../attachments/mediaFacts';
 import {
-  imageAttachmentIdsOf,
   type NoteMediaMeta,
   withMetaDimensions,
   withMetaFailed,
@@ -11,7 +10,7 @@ import {
 } from '../attachments/noteMediaMeta';
 import { onSynced } from '../sync/syncEngine';
 import { MediaSearch } from './mediaSearch';
-import { collectAttachmentIds, type NoteDoc } from './noteDoc';
+import { collectAttachmentIds, imageAttachmentIdsOf, type NoteDoc } from './noteDoc';
 import { resolveNoteAttachment } from './noteFiles';
 import { resolveNoteVideo, videoChipIdsOf } from './noteVideos';
 
@@ -47,7 +46,7 @@ export function useNoteAttachmentUris(noteId: string, doc: NoteDoc | null) {
         return { uri: posterUri, isFinal: noPoster };
       }
       const onSize = (size: Dimensions) => change((meta) => withMetaDimensions(meta, id, size));
-      const isImage = imageAttachmentIdsOf(latest.current as never).includes(id);
+      const isImage = imageAttachmentIdsOf(latest.current).includes(id);
       return { uri: await resolveNoteAttachment(noteId, id, onSize, { isImage }) };
     };
     const own = new MediaSearch(async (id, asked) => {
