@@ -1,9 +1,10 @@
 import type { CommittedRef } from '../composer/actionHandlers';
 import { showMovedTask } from '../daylist/movedTask';
 import { bringBackEdited, changeTask, editedTask } from '../store/editedRow';
+import { setItem } from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import { type MenuOpenings, reminderOf, setItem } from './menuState';
+import { type MenuOpenings, reminderOf } from './menuState';
 
 interface Host {
   store: TolvoStore;

@@ -15,10 +15,10 @@ import {
 } from '../notifications/reminderDates';
 import { changeTask, editedTask } from '../store/editedRow';
 import { cancelTaskNotification } from '../store/reminders';
-import type { TempTask } from '../store/sessionSlice';
+import { setItem, type TempTask } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
-import { type MenuOpenings, NO_REMINDER, type Reminder, reminderOf, setItem } from './menuState';
+import { type MenuOpenings, NO_REMINDER, type Reminder, reminderOf } from './menuState';
 
 /** The item's day: an edited row has its own, a draft will go to the selected one. */
 function itemDayOf({ app, nonPersistent: { tempTask } }: RootState): string {

@@ -8,7 +8,7 @@ import {
   requestActionMenuPane,
   setActionMenuPane,
   setCalendarPickMode,
-  setTempTaskProps,
+  setItem,
   type TempTask,
 } from '../store/sessionSlice';
 import { dropSheetBodyHold } from '../store/sheetBodyHold';
@@ -30,10 +30,6 @@ const baselineOf = (item: Partial<Reminder> & { dateString?: string | null }) =>
   ...reminderOf(item),
   dateString: item.dateString ?? null,
 });
-
-/** Changes the copy of the item that is being written or edited, not the stored row. */
-export const setItem = (fields: Partial<TempTask>) =>
-  setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value })));
 
 const originalOf = (item: TempTask, selectedDate: string): CalendarPickOriginal => ({
   dateString: item.dateString,

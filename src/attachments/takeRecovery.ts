@@ -5,7 +5,7 @@ import { notesSeam } from '../seams/notes';
 import { getStore } from '../store/access';
 import { findLiveTask } from '../store/rowReveal';
 import { draftOf } from '../store/sessionSelectors';
-import { setTempTaskProps } from '../store/sessionSlice';
+import { setItem } from '../store/sessionSlice';
 import { videoFinalPath } from './attachmentFiles';
 import { type CameraTarget, handOver, type ReadyShot } from './cameraHandOver';
 import { takePath } from './keptTakes';
@@ -21,12 +21,7 @@ function draftFor(id: string): string {
   if (!store || findLiveTask(store.getState(), id)) return id;
   const draft = draftOf(store.getState().nonPersistent);
   if (draft?.id) return draft.id;
-  store.dispatch(
-    setTempTaskProps([
-      { key: 'type', value: 'draft' },
-      { key: 'id', value: id },
-    ]),
-  );
+  store.dispatch(setItem({ type: 'draft', id }));
   return id;
 }
 

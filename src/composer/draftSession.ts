@@ -20,8 +20,8 @@ import {
   dropDraftChoices,
   setActiveFilter,
   setComposerMenuVisible,
+  setItem,
   setScheduleMenuVisible,
-  setTempTaskProps,
   type TempTask,
 } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
@@ -48,9 +48,6 @@ const NO_PEOPLE: string[] = [];
 
 const hasAssignees = (draft: TempTask) => !!draft.assigneeUserIds?.length;
 
-const props = (fields: Partial<TempTask>) =>
-  setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value })));
-
 const NO_REMINDER: Partial<TempTask> = { scheduleOptionId: null, time: null };
 
 /** An unreadable time counts as past. */
@@ -65,7 +62,7 @@ function begin({ dispatch }: TolvoStore): void {
   refs.draftAwaitsMedia = false;
   if (tempTask.type !== 'draft') dispatch(clearTempTaskProps());
   dispatch(
-    props({
+    setItem({
       id: tempTask.id || newId(),
       type: 'draft',
       listId,
@@ -159,7 +156,7 @@ function submitDraft(store: TolvoStore, host: DraftSessionHost, text: string): v
   host.mention.reset('');
   dispatch(dropDraftChoices());
   // A new id, so that the next draft starts without attachments.
-  dispatch(props({ id: newId() }));
+  dispatch(setItem({ id: newId() }));
   dispatch(setComposerMenuVisible(false));
   dispatch(setScheduleMenuVisible(false));
 }

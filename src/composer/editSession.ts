@@ -23,7 +23,7 @@ import {
   type SessionRow,
   savedTextFor,
 } from '../store/sessionSelectors';
-import { endSession, followEditedRow, setTempTaskProps, type TempTask } from '../store/sessionSlice';
+import { endSession, followEditedRow, setItem, type TempTask } from '../store/sessionSlice';
 import type { RootState, TolvoStore } from '../store/state';
 import { hapticImpact } from '../ui/haptics';
 import { COMPOSER_FIELD_FLAP, FLAP_LEADS, fieldTakesFocus, flapRestsOn } from '../ui/sessionMotion';
@@ -99,8 +99,7 @@ export function createEditSession(host: () => EditSessionHost) {
     ownSessionDispatches(() => {
       // A text that the user has not changed is not saved, as it could replace a newer one from another device.
       if (saved !== known) saveWords(store, edited, saved);
-      if (store.getState().nonPersistent.currentlyEditingTaskId === id)
-        store.dispatch(setTempTaskProps([{ key: field, value: saved }]));
+      if (store.getState().nonPersistent.currentlyEditingTaskId === id) store.dispatch(setItem({ [field]: saved }));
     });
   }
 

@@ -4,7 +4,7 @@ import { addAssigneeId, MAX_ASSIGNEES, normalizeAssigneeIds, wouldExceedAssignee
 import i18n from '../i18n/i18n';
 import { getState, getStore } from '../store/access';
 import { sessionItem } from '../store/editedRow';
-import { setTempTaskProps, type TempTask } from '../store/sessionSlice';
+import { setItem, type TempTask } from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';
 import { setTaskAssignees } from '../store/tasksSlice';
 import { hapticImpact, hapticNotification } from '../ui/haptics';
@@ -19,7 +19,7 @@ export function applyAssigneeSet(
   assigneeUserIds: readonly string[],
   selectedDate: string,
 ): void {
-  dispatch(setTempTaskProps([{ key: 'assigneeUserIds', value: assigneeUserIds }]));
+  dispatch(setItem({ assigneeUserIds: [...assigneeUserIds] }));
   if (task.type === 'edit' && task.id)
     dispatch(setTaskAssignees({ id: task.id, dateString: task.dateString || selectedDate, assigneeUserIds }));
 }

@@ -1,4 +1,4 @@
-import { type Reminder, reminderOf, setItem } from '../actionmenu/menuState';
+import { type Reminder, reminderOf } from '../actionmenu/menuState';
 import { showMovedTask } from '../daylist/movedTask';
 import { pushUndo } from '../daylist/undoStack';
 import type { Note, Task } from '../db/records';
@@ -12,7 +12,7 @@ import { moveNote } from '../store/notesSlice';
 import refs from '../store/refManager';
 import { findLiveNote, findLiveTask } from '../store/rowReveal';
 import { isRowsOwnDay } from '../store/sessionSelectors';
-import { followEditedRow } from '../store/sessionSlice';
+import { followEditedRow, setItem } from '../store/sessionSlice';
 import type { TolvoStore } from '../store/state';
 import { formatMovedTitle } from '../ui/movedTitle';
 

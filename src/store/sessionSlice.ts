@@ -347,4 +347,8 @@ export const {
   clearSessionCompletedTasks,
 } = sessionSlice.actions;
 
+/** Changes the copy of the item that is being written or edited, not the stored row. */
+export const setItem = (fields: Partial<TempTask>) =>
+  setTempTaskProps(Object.entries(fields).map(([key, value]) => ({ key: key as keyof TempTask, value })));
+
 export default sessionSlice.reducer;
