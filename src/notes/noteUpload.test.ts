@@ -6,7 +6,7 @@ import { openTestApp, type TestApp } from '../../tests/testApp';
 import { commitNoteImageCapture } from '../attachments/noteMedia';
 import { newId } from '../lib/ids';
 import { provideDevice } from '../platform/device';
-import { addNote } from '../store/notesSlice';
+import { addNote, removeNote } from '../store/notesSlice';
 import { registerUser } from '../sync/account';
 import { ApiError } from '../sync/apiError';
 import { syncAndRehydrate } from '../sync/foregroundPass';
@@ -95,6 +95,17 @@ test('an upload that is cancelled while it waits ends at once', async () => {
   const ended = expect(upload).rejects.toMatchObject({ name: 'AbortError' });
   await new Promise((resolve) => setTimeout(resolve, 1000));
   cancelNoteImageUpload(photo.attachmentId);
+  await ended;
+});
+
+// The time limit is the test: if the app went on trying, the confirmation would take nearly ten seconds.
+test('an upload does not wait for a note that is deleted meanwhile', { timeout: 5000 }, async () => {
+  const deleted = { id: newId(), dateString: '2026-12-22' };
+  app.dispatch(addNote(deleted));
+  await syncAndRehydrate();
+  await plan({ ...notSynced, times: 9 });
+  const ended = expect(uploadNoteImage({ ...photo, noteId: deleted.id })).rejects.toThrow('Note not found');
+  app.dispatch(removeNote(deleted));
   await ended;
 });
 

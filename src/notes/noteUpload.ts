@@ -5,12 +5,14 @@ import {
   deleteNoteAttachment,
   isNoteNotYetSynced,
   type NoteConfirmResult,
-  putFileToUrl,
   requestNoteUploadUrl,
   type UploadGrant,
 } from '../attachments/attachmentsApi';
 import { durationMsOf, imageDimensionsOf } from '../attachments/mediaFacts';
 import { storageRefusalKind } from '../attachments/storageQuota';
+import { confirmWithBackoff, putFiles, throwIfAborted } from '../attachments/uploadSteps';
+import { getState } from '../store/access';
+import { findLiveNote } from '../store/rowReveal';
 import { AuthManager } from '../sync/authManager';
 
 export interface NoteUploadRequest {
@@ -29,12 +31,7 @@ export interface NoteUploadRequest {
   durationMs?: number | null;
 }
 
-/** Waits between attempts to confirm an upload, since the note itself may still be on its way to the service. */
-const NOTE_CONFIRM_BACKOFF_MS = [200, 400, 800, 1600, 2500, 4000];
-
 const running = new Map<string, AbortController>();
-
-const aborted = () => Object.assign(new Error('Aborted'), { name: 'AbortError' });
 
 export function cancelNoteImageUpload(attachmentId: string): void {
   running.get(attachmentId)?.abort();
@@ -76,57 +73,28 @@ async function announce(request: NoteUploadRequest): Promise<UploadGrant> {
   return grant;
 }
 
-async function putFiles(request: NoteUploadRequest, grant: UploadGrant, signal: AbortSignal): Promise<void> {
-  const { thumbFile, photoFile, mimeType, attachmentId } = request;
-  const thumbnail =
-    thumbFile && grant.thumbnailUploadUrl
-      ? putFileToUrl({ url: grant.thumbnailUploadUrl, fileUri: fileUri(thumbFile), contentType: 'image/jpeg', signal })
-      : null;
-  await Promise.all([
-    putFileToUrl({ url: grant.uploadUrl, fileUri: fileUri(photoFile), contentType: mimeType, signal }),
-    thumbnail?.catch((error) =>
-      console.warn(`[NoteImageUploader] thumb PUT failed for ${attachmentId}; proceeding`, error),
-    ),
-  ]);
-}
-
-/** Resolves after `ms`, or at once when the upload is cancelled. */
-const wait = (ms: number, signal: AbortSignal) =>
-  new Promise<void>((resolve) => {
-    const timer = setTimeout(resolve, ms);
-    signal.addEventListener('abort', () => {
-      clearTimeout(timer);
-      resolve();
-    });
-  });
-
-async function confirm(attachmentId: string, signal: AbortSignal): Promise<NoteConfirmResult> {
-  for (let attempt = 0; ; attempt++) {
-    if (signal.aborted) throw aborted();
-    try {
-      return await confirmNoteUpload(attachmentId);
-    } catch (error) {
-      if (!isNoteNotYetSynced(error) || attempt === NOTE_CONFIRM_BACKOFF_MS.length) throw error;
-      await wait(NOTE_CONFIRM_BACKOFF_MS[attempt], signal);
-    }
-  }
-}
-
 /** Uploads one attachment; callers retry after a failure. */
 export async function uploadNoteImage(request: NoteUploadRequest): Promise<NoteConfirmResult> {
-  const { attachmentId, noteId } = request;
+  const { attachmentId, noteId, photoFile, thumbFile, mimeType } = request;
   if (!(await AuthManager.isAuthenticated())) throw new Error('Not authenticated');
   cancelNoteImageUpload(attachmentId);
   const handle = new AbortController();
   running.set(attachmentId, handle);
+  const { signal } = handle;
   try {
     const grant = await announce(request);
     try {
-      if (handle.signal.aborted) throw aborted();
-      await putFiles(request, grant, handle.signal);
-      return await confirm(grant.attachmentId, handle.signal).catch((error) => {
-        throw Object.assign(error, { bytesUploaded: true });
-      });
+      throwIfAborted(signal);
+      const thumbUri = thumbFile ? fileUri(thumbFile) : null;
+      const thumbFailure = `[NoteImageUploader] thumb PUT failed for ${attachmentId}`;
+      await putFiles(grant, { fileUri: fileUri(photoFile), mimeType, thumbUri, thumbFailure }, signal);
+      // Gives up if the note was deleted meanwhile, since the photos of other notes may be waiting for this one.
+      const isOnItsWay = (error: unknown) => isNoteNotYetSynced(error) && !!findLiveNote(getState(), noteId);
+      return await confirmWithBackoff(() => confirmNoteUpload(grant.attachmentId), isOnItsWay, signal).catch(
+        (error) => {
+          throw Object.assign(error, { bytesUploaded: true });
+        },
+      );
     } catch (error) {
       if (isTerminalNoteUploadFailure(error)) {
         deleteNoteAttachment(noteId, attachmentId).catch((failure) =>
