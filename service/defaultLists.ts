@@ -1,14 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { keysBetween } from '../src/lib/sortKeys';
+import { NEW_LIST_COLORS, SEEDED_LISTS, seedSortKeys } from '../src/db/seeds';
 import type { Accounts } from './accounts';
 import type { Feeds } from './feeds';
 import type { SyncRecord, Tables } from './tables';
-
-const DEFAULT_LISTS = [
-  ['Work', '#F27562'],
-  ['Personal', '#7BA5FF'],
-  ['Groceries', '#FCBB2C'],
-];
 
 /**
  * The lists that every account starts with. Devices also start with lists of these names. When they sign in, they merge
@@ -29,15 +23,21 @@ export class DefaultLists {
     for (const { entityType, deletedAt, payload } of records.values())
       if (entityType === 'list' && !deletedAt) names.add(String(payload.list).trim().toLowerCase());
 
-    const sortKeys = keysBetween(null, null, DEFAULT_LISTS.length);
+    const sortKeys = seedSortKeys(SEEDED_LISTS.length);
     const now = new Date().toISOString();
-    for (const [index, [list, color]] of DEFAULT_LISTS.entries()) {
+    for (const [index, { list }] of SEEDED_LISTS.entries()) {
       if (names.has(list.toLowerCase())) continue;
       const record: SyncRecord = {
         ownerId: accountId,
         entityType: 'list',
         entityId: randomUUID(),
-        payload: { list, color, hiddenFromAll: false, sortKey: sortKeys[index], sortKeyUpdatedAt: now },
+        payload: {
+          list,
+          color: NEW_LIST_COLORS[index],
+          hiddenFromAll: false,
+          sortKey: sortKeys[index],
+          sortKeyUpdatedAt: now,
+        },
         stamps: {},
         changedAt: now,
         deletedAt: null,

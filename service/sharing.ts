@@ -1,14 +1,16 @@
 import { randomUUID } from 'node:crypto';
+import { LIST_PREF_FIELDS } from '../src/db/listPrefRules';
 import { isKnownListSortMode } from '../src/db/listSortModes';
 import type { ListPrefField, ListUserPrefs } from '../src/db/records';
 import type { Person, ResourceType, Role } from '../src/sharing/records';
+import { canReorderFor } from '../src/sharing/shareReorderRules';
 import type { Accounts } from './accounts';
 import type { Feeds } from './feeds';
 import type { Fields } from './fields';
 import type { LiveChannel } from './live';
 import type { Notifications } from './notifications';
 import { notFound, Refusal } from './refusal';
-import { mayReorder, type Rights } from './rights';
+import type { Rights } from './rights';
 import { type Member, recordKey, type Share, type SyncRecord, type Tables } from './tables';
 
 /** The account and device behind a request. Live messages about its changes skip that device. */
@@ -21,7 +23,6 @@ export type Target = { accountId: string } | { email: string };
 
 const isActive = ({ status }: Member) => status === 'pending' || status === 'accepted';
 const MAX_NAME_LENGTH = 500;
-const LIST_PREF_FIELDS: ListPrefField[] = ['sortKey', 'color', 'hiddenFromAll', 'sortMode'];
 
 /** Shares of lists and notes, the people in them, and each member's own preferences for a shared list. */
 export class Sharing {
@@ -60,7 +61,7 @@ export class Sharing {
       resourceId: share.resourceId,
       owner: this.accounts.personOf(share.ownerId, { withEmail: true }),
       role: member.role,
-      canReorder: mayReorder(share, member),
+      canReorder: canReorderFor(member, share.reorderPolicy),
       members: this.rights
         .membersOf(share.id)
         .filter(({ status }) => status === 'accepted')

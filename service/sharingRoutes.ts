@@ -1,10 +1,10 @@
+import { canonicalizeUsername } from '../src/lib/usernames';
 import type { Person } from '../src/sharing/records';
 import { choiceOf, emailOf, type Fields, textOf } from './fields';
 import { answer, bodyOf, callerOf, routes } from './http';
 import { Refusal } from './refusal';
 import type { Services } from './services';
 import type { Target } from './sharing';
-import { canonicalUsername } from './usernames';
 
 const ROLES = ['viewer', 'editor'] as const;
 const POLICIES = ['everyone', 'owner'] as const;
@@ -82,14 +82,14 @@ export function sharingRoutes({ accounts, sharing, tables }: Services) {
   // People can be found by email address only if it is typed in full.
   api.get('/users/search', (c) => {
     const text = (c.req.query('q') ?? '').trim().toLowerCase();
-    const username = canonicalUsername(text);
+    const username = canonicalizeUsername(text);
     const hits: Person[] = [];
     if (text.length < SEARCH_MIN_CHARS) return answer(c, hits);
     for (const account of tables.accounts.values()) {
       const knowsEmail = account.email === text;
       const matches =
         knowsEmail ||
-        (username && account.username && canonicalUsername(account.username).startsWith(username)) ||
+        (username && account.username && canonicalizeUsername(account.username).startsWith(username)) ||
         account.displayName?.toLowerCase().includes(text);
       if (matches && account.id !== c.get('account').id && hits.length < MAX_HITS)
         hits.push(accounts.personOf(account.id, { withEmail: knowsEmail }));

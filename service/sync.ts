@@ -1,5 +1,6 @@
 import type { EntityType, SyncChange } from '../src/db/records';
 import { isDayEntity } from '../src/db/rowChanges';
+import { LONG_AGO } from '../src/db/values';
 import { isUuidV4 } from '../src/lib/ids';
 import { isRecord } from '../src/lib/keyed';
 import { type Applied, type Changes, deleteOf, RowRefusal, TOO_LONG } from './changes';
@@ -19,8 +20,6 @@ const OPERATIONS = ['insert', 'update', 'delete'];
 const IMPORT_KINDS = { lists: 'list', scheduleOptions: 'schedule_option', tasks: 'task', notes: 'note' } as const;
 export type ImportKind = keyof typeof IMPORT_KINDS;
 
-/** The time given to imported rows that bring none, so that any other change wins over them. */
-const LONG_AGO = '1970-01-01T00:00:00.000Z';
 const CLOCK_TOLERANCE_MS = 2000;
 
 interface Refused {
@@ -107,6 +106,7 @@ export class Sync {
     const apply = this.#applier(session, clientId);
     for (const [entity, entityType] of Object.entries(IMPORT_KINDS) as Array<[ImportKind, EntityType]>) {
       for (const { id, isDefault, ...payload } of entities[entity]) {
+        // Any other change wins over imported rows that bring no time.
         const clientTimestamp = instantOf(payload.updatedDate) === null ? LONG_AGO : (payload.updatedDate as string);
         const entityId = id as string;
         const change: SyncChange = { entityType, entityId, operation: 'insert', payload, clientTimestamp };

@@ -1,4 +1,4 @@
-// The rules for usernames, the same as the service's.
+// The rules for usernames. The local service applies them, too.
 
 const MIN_LENGTH = 3;
 const MAX_LENGTH = 30;
@@ -34,7 +34,7 @@ export function canonicalizeUsername(text: string): string {
   return text.trim().toLowerCase().normalize('NFKC').replace(/[._]/g, '');
 }
 
-function errorIn(text: string): UsernameError | null {
+export function usernameErrorIn(text: string): UsernameError | null {
   const trimmed = text.trim();
   if (trimmed.length < MIN_LENGTH) return 'TOO_SHORT';
   if (trimmed.length > MAX_LENGTH) return 'TOO_LONG';
@@ -48,7 +48,7 @@ function errorIn(text: string): UsernameError | null {
 
 /** Ignores spaces around the username, so callers must trim it themselves before they send it. */
 export function validateUsername(text: string): UsernameResult {
-  const code = errorIn(text);
+  const code = usernameErrorIn(text);
   return code ? { ok: false, code } : { ok: true };
 }
 

@@ -8,6 +8,7 @@ import {
 } from '../db/exportRows';
 import { whenWritesSettled } from '../db/queue';
 import { healOrphanListId } from '../db/referenceRepairs';
+import { LEGACY_SCHEDULE_OPTION_IDS, SEEDED_SCHEDULE_OPTIONS } from '../db/seeds';
 import { getSyncMeta, setInitialUploadCompleted } from '../db/syncMeta';
 import { isUuidV4 } from '../lib/ids';
 import { ApiError, statusOf } from './apiError';
@@ -27,18 +28,6 @@ const IMPORT_RATE_LIMIT_RETRIES = 3;
 const IMPORT_RATE_LIMIT_WAIT_MS = 7000;
 const IMPORT_RETRY_DELAYS_MS = [2000, 5000, 10_000];
 
-/** Ids of the default presets that earlier versions of the app created. */
-const SEEDED_PRESET_IDS = new Set(['70', '1', '2', '5', '6', '7', '8']);
-const SEEDED_PRESET_SIGNATURES = new Set([
-  'In 15min|offset|900|',
-  'In 1h|offset|3600|',
-  'In 3h|offset|10800|',
-  '9 AM|atTime||09:00',
-  '12 PM|atTime||12:00',
-  '5 PM|atTime||17:00',
-  '8 PM|atTime||20:00',
-]);
-
 type ImportEntities = BulkImportRequest['entities'];
 
 const KINDS: ImportKind[] = ['tasks', 'lists', 'notes', 'scheduleOptions'];
@@ -51,9 +40,14 @@ interface Preset {
   time?: string | null;
 }
 
-function isSeededPreset({ id, text, type, offset, time }: Preset): boolean {
-  return SEEDED_PRESET_IDS.has(id) || SEEDED_PRESET_SIGNATURES.has([text, type, offset ?? '', time ?? ''].join('|'));
-}
+const signatureOf = ({ text, type, offset, time }: Omit<Preset, 'id'>) =>
+  [text, type, offset ?? '', time ?? ''].join('|');
+
+const SEEDED_PRESET_IDS = new Set(LEGACY_SCHEDULE_OPTION_IDS);
+const SEEDED_PRESET_SIGNATURES = new Set(SEEDED_SCHEDULE_OPTIONS.map(signatureOf));
+
+const isSeededPreset = (preset: Preset) =>
+  SEEDED_PRESET_IDS.has(preset.id) || SEEDED_PRESET_SIGNATURES.has(signatureOf(preset));
 
 /** Whether the device holds data of the user, beyond the default lists and presets. Bookmarks do not count. */
 export async function hasLocalUserData(): Promise<boolean> {
