@@ -11,13 +11,9 @@ import {
 } from '../attachments/attachmentUploader';
 import { clearAvatarCache, invalidateAvatar } from '../attachments/avatarCache';
 import { finishDeletions, followSync, settleDeletedTasks } from '../attachments/deletedAttachments';
-import { openFile, whileDownloading } from '../attachments/fileOpen';
-import { openAttachmentFile } from '../attachments/openAttachmentFile';
 import { onLeft } from '../attachments/ownRun';
 import { clearRowMedia } from '../attachments/rowMedia';
-import SheetLightbox from '../attachments/SheetLightbox';
 import { sendDeletions } from '../attachments/sentDeletions';
-import { videoViewAvailable } from '../attachments/VideoPage';
 import { preloadDayCompleteHaptics } from '../day/dayCompleteHaptics';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows, noteChangedFiles, retryRowAttachments } from '../daylist/rowAttachments';
@@ -42,7 +38,6 @@ import { clearUnseenState, refetchUnseen } from '../notifications/unseenItems';
 import { device } from '../platform/device';
 import { attachmentsSeam } from '../seams/attachments';
 import { dayListSeam } from '../seams/dayList';
-import { mediaViewerSeam } from '../seams/mediaViewer';
 import { notesSeam } from '../seams/notes';
 import { notificationsSeam } from '../seams/notifications';
 import { sharingSeam } from '../seams/sharing';
@@ -117,7 +112,6 @@ export function joinSubsystems(): void {
     deleteAllAttachmentFiles,
     forgetAvatar: (avatarUrl) => void invalidateAvatar(avatarUrl),
     openCamera: device().camera ? openCameraScreen : null,
-    openAttachmentFile,
   });
   notificationsSeam.join({
     scheduleReminder,
@@ -143,7 +137,6 @@ export function joinSubsystems(): void {
     addTakes: async (noteId, takes) => (await import('../notes/useNoteImageInsert')).addTakes(noteId, takes),
     loadOwnFiles: async () => (await import('../notes/ownFiles')).giveOwnFiles,
   });
-  mediaViewerSeam.join({ Lightbox: SheetLightbox, playsVideos: videoViewAvailable, openFile, whileDownloading });
   dayListSeam.join({ animateArrivals: animateSyncArrivals });
 }
 

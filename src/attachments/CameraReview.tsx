@@ -1,6 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
 import { PHOTO, VIDEO } from '../db/attachmentKinds';
-import type { MediaBox } from '../seams/mediaViewer';
 import { darkTheme } from '../ui/colorThemes';
 import { hapticImpact } from '../ui/haptics';
 import { useStableHandlers } from '../ui/useStableHandlers';
@@ -8,13 +7,14 @@ import { trayTileBox } from './cameraLayout';
 import type { CameraShot } from './cameraShots';
 import type { CameraVisit } from './cameraVisit';
 import { Lightbox } from './Lightbox';
+import type { Box } from './lightboxGeometry';
 import type { LightboxPage } from './lightboxPages';
 
 interface Review {
   /** Used as the key, so that each review gets a new lightbox. */
   nonce: number;
   id: string;
-  from: MediaBox | null;
+  from: Box | null;
   thumbUri: string | null;
 }
 

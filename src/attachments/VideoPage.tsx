@@ -4,12 +4,12 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { device } from '../platform/device';
 import type { VideoPlayerHandle } from '../platform/videoView';
-import type { VideoPage as Video } from '../seams/mediaViewer';
 import { SHORT_FADE } from '../ui/motion';
 import { Picture } from '../ui/Picture';
 import { PlayMark } from '../ui/PlayMark';
 import { sans } from '../ui/typography';
 import { useTheme } from '../ui/useTheme';
+import type { VideoPage as Video } from './lightboxPages';
 import { useLoadedUri } from './usePhotoUri';
 import { retriesWithFreshUrl, type VideoProgress } from './videoProgress';
 

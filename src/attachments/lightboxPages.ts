@@ -1,20 +1,32 @@
 import { FILE, isFile, isVideo, PHOTO, VIDEO } from '../db/attachmentKinds';
-import type { MediaPage } from '../seams/mediaViewer';
 import { resolveRemoteOriginalUrl, resolveRemoteThumbUrl, resolveRemoteVideoUrl } from './attachmentFetcher';
 import { resolveAttachmentUris } from './attachmentFiles';
 import type { AttachmentRecord } from './attachmentsSlice';
 import { durationMsOf } from './mediaFacts';
 
-interface FilePage {
+interface PageOf<Kind> {
   id: string;
-  kind: typeof FILE;
-  thumbUri: null;
+  kind: Kind;
+  thumbUri: string | null;
+  /** Size of the photo or video, if known. */
   width?: number;
   height?: number;
 }
+interface PhotoPage extends PageOf<typeof PHOTO> {
+  photoUri: string | null;
+  loadPhotoUri: (() => Promise<string | null>) | null;
+}
+export interface VideoPage extends PageOf<typeof VIDEO> {
+  loadPosterUri: (() => Promise<string | null>) | null;
+  sourceUri: string | null;
+  /** Finds the URL from which the video plays. `fresh` asks for a new URL, for when the last one did not play. */
+  loadSourceUri: ((options: { fresh: boolean }) => Promise<string | null>) | null;
+  durationMs: number | null;
+}
+export type MediaPage = PhotoPage | VideoPage;
 
 /** One page of the lightbox. The lightbox does not use `attachment`: it is for the host, which gets the page back. */
-export type LightboxPage = (MediaPage | FilePage) & { attachment?: AttachmentRecord };
+export type LightboxPage = (MediaPage | PageOf<typeof FILE>) & { attachment?: AttachmentRecord };
 
 /** Without a `taskId` the attachment belongs to a draft, and nothing of it can be fetched from the service. */
 export function lightboxPageOf(attachment: AttachmentRecord, taskId: string | null): LightboxPage {

@@ -1,7 +1,7 @@
 import type { AttachmentRecord } from '../attachments/attachmentsSlice';
 import { retryFailedUploads } from '../attachments/attachmentUploader';
+import { openAttachmentFile } from '../attachments/openAttachmentFile';
 import { isFile } from '../db/attachmentKinds';
-import { attachmentsSeam } from '../seams/attachments';
 import refs from '../store/refManager';
 import { hapticImpact } from '../ui/haptics';
 import { ROW_HEIGHT } from '../ui/uiConstants';
@@ -30,9 +30,7 @@ export function openRowAttachment({ taskId, attachments, box, thumbUri = null, p
     return;
   }
   if (isFile(attachment)) {
-    attachmentsSeam.call
-      .openAttachmentFile(attachment, taskId)
-      .catch((error) => console.warn('[Tasks] attachment not opened', error));
+    void openAttachmentFile(attachment, taskId);
     return;
   }
 

@@ -1,4 +1,5 @@
-import type { MediaBox, MediaPage, VideoPage } from '../seams/mediaViewer';
+import type { Box } from '../attachments/lightboxGeometry';
+import type { MediaPage, VideoPage } from '../attachments/lightboxPages';
 
 // Where a note's pictures are on the screen, so that the viewer can animate them out of the note and back.
 
@@ -11,13 +12,13 @@ export interface Band {
   bottom: number;
 }
 
-function boxOf(frame: Partial<MediaBox> | null | undefined): MediaBox | null {
+function boxOf(frame: Partial<Box> | null | undefined): Box | null {
   const { x, y, width, height, radius } = frame ?? {};
   if (![x, y, width, height].every(Number.isFinite) || width! <= 0 || height! <= 0) return null;
   return { x: x!, y: y!, width: width!, height: height!, radius: radius && radius > 0 ? radius : 0 };
 }
 
-function framesOf(json: string | null | undefined): Array<Partial<MediaBox> & { id?: unknown }> {
+function framesOf(json: string | null | undefined): Array<Partial<Box> & { id?: unknown }> {
   try {
     const frames: unknown = JSON.parse(json || '[]');
     return Array.isArray(frames) ? frames : [];
@@ -30,9 +31,9 @@ function framesOf(json: string | null | undefined): Array<Partial<MediaBox> & { 
 /** Boxes by attachment id, from top to bottom. For the tapped picture, `tapped` has a newer box than the JSON. */
 export function parseImageBoxes(
   imageFramesJson: string | null | undefined,
-  tapped: Partial<MediaBox> & { id?: string },
-): Map<string, MediaBox> {
-  const boxes = new Map<string, MediaBox>();
+  tapped: Partial<Box> & { id?: string },
+): Map<string, Box> {
+  const boxes = new Map<string, Box>();
   for (const frame of framesOf(imageFramesJson)) {
     const box = boxOf(frame);
     if (box && typeof frame.id === 'string' && frame.id && !boxes.has(frame.id)) boxes.set(frame.id, box);
@@ -60,10 +61,10 @@ export function visibleBand(viewport: {
  * the scrolled distance itself.
  */
 export function noteImageRect(
-  box: MediaBox | null | undefined,
+  box: Box | null | undefined,
   scrollDelta: number,
   band: Band | null | undefined,
-): MediaBox | null {
+): Box | null {
   if (!box || !band) return null;
   const top = box.y - scrollDelta;
   return top + box.height <= band.top || top >= band.bottom ? null : box;
@@ -75,7 +76,7 @@ export interface NoteVideo extends Pick<VideoPage, 'loadSourceUri' | 'durationMs
 
 /** One viewer page for each picture and video in the note, in the same order. */
 export function noteImagePages(
-  boxes: ReadonlyMap<string, MediaBox>,
+  boxes: ReadonlyMap<string, Box>,
   uriOf: (id: string) => string | null,
   drawnIds: ReadonlySet<string>,
   loadPhoto: (id: string) => () => Promise<string | null>,

@@ -2,10 +2,10 @@ import { ensureCachedAttachment, getCachedAttachmentUri } from '../attachments/a
 import { photoPath, pictureName, posixPath, storedFileName } from '../attachments/attachmentFiles';
 import { getNoteDownloadUrls, patchNoteImageMeta } from '../attachments/attachmentsApi';
 import { extensionOf, openFileName } from '../attachments/fileNames';
+import { openFile, whileDownloading } from '../attachments/fileOpen';
 import { type Dimensions, imageDimensionsOf } from '../attachments/mediaFacts';
 import i18n from '../i18n/i18n';
 import { device } from '../platform/device';
-import { mediaViewerSeam } from '../seams/mediaViewer';
 import { ApiError } from '../sync/apiError';
 import { toast } from '../ui/toast';
 import { blocksOf, type FileChipBlock, type NoteBlock } from './noteDoc';
@@ -94,11 +94,6 @@ export async function openNoteChip({ attachmentId, fileName, mimeType }: NoteChi
     return;
   }
   const name = openFileName({ name: fileName, mimeType, id: attachmentId });
-  const { openFile, whileDownloading } = mediaViewerSeam.call;
-  if (!openFile) {
-    toast.error(i18n.t('attachments.noAppForFileType'));
-    return;
-  }
   await openFile({
     name,
     mimeType: mimeType ?? null,

@@ -1,4 +1,3 @@
-import type { Attachment } from '../db/records';
 import { seamOf } from './seam';
 
 interface Attachments {
@@ -22,11 +21,6 @@ interface Attachments {
 
   /** Opens the camera. Null on a device without one: the app does not offer it there. */
   openCamera: ((owner: { kind: 'draft' | 'task'; id: string }) => void) | null;
-  /**
-   * Opens a file in another app, after downloading it if needed. `taskId` is null for a draft's attachment. Tells the
-   * user if it fails.
-   */
-  openAttachmentFile(attachment: Attachment, taskId: string | null): Promise<void>;
 }
 
 export const attachmentsSeam = seamOf<Attachments>({
@@ -39,5 +33,4 @@ export const attachmentsSeam = seamOf<Attachments>({
   async deleteAllAttachmentFiles() {},
   forgetAvatar() {},
   openCamera: null,
-  async openAttachmentFile() {},
 });
