@@ -9,7 +9,7 @@ import Animated, {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
-import { notificationsSeam } from '../seams/notifications';
+import { InboxDisc } from '../notifications/InboxDisc';
 import { LANDING, landingStyle } from '../ui/layer';
 import { SHORT_FADE, SPRING_SETTLE, SPRING_SNAPPY } from '../ui/motion';
 import { COMPOSER_FIELD_FLAP, composerFieldSV, composerFocusedSV } from '../ui/sessionMotion';
@@ -29,15 +29,6 @@ import { ENTRANCE_LAYOUT_MS } from './sessionEntrance';
 /** The width that the round button beside the pill takes up. */
 const MODE_SEAT_WIDTH = MIN_WRAPPER_HEIGHT + 10;
 const MODE_DISC_EXIT = MIN_WRAPPER_HEIGHT + 20;
-
-export function withoutEmptySeat(dress: PillDress): PillDress {
-  const { InboxDisc } = notificationsSeam.call;
-  return {
-    ...dress,
-    inboxSeat: InboxDisc ? dress.inboxSeat : 0,
-    inbox: InboxDisc ? dress.inbox : 0,
-  };
-}
 
 const clamped = (part: number) => {
   'worklet';
@@ -119,10 +110,9 @@ interface ModeSeatProps {
 }
 
 export function ModeSeat({ dress, height, color, motion }: ModeSeatProps) {
-  const { InboxDisc } = notificationsSeam.call;
   let content: ReactNode = null;
   if (dress.disc) content = <ModeToggle size={MIN_WRAPPER_HEIGHT} color={color} />;
-  else if (dress.inboxSeat && InboxDisc)
+  else if (dress.inboxSeat)
     content = (
       <Animated.View style={motion.inboxMotion}>
         <InboxDisc size={MIN_WRAPPER_HEIGHT} color={color} shown={!!dress.inbox} />

@@ -7,7 +7,7 @@ import { saveGreetedDay } from '../store/greetedDay';
 import { toast } from '../ui/toast';
 import { buildDaySummary, type DaySummaryModel, summaryCardShows } from './daySummary';
 
-export interface DayGreeting {
+interface DayGreeting {
   model: DaySummaryModel;
   todayDate: string;
   tasksByDate: DayBuckets<Task>;
