@@ -4,7 +4,6 @@ import { shallowEqual, useSelector } from 'react-redux';
 import { actionEnabledForDraft } from '../composer/actionRules';
 import { useComposerActions } from '../composer/composerActions';
 import { normalizeAssigneeIds } from '../db/assignees';
-import { sharingSeam } from '../seams/sharing';
 import { useAssignableMembers } from '../sharing/listRoster';
 import { displayLabel } from '../sharing/people';
 import { useUserResolver } from '../sharing/userResolver';
@@ -71,7 +70,7 @@ function selectRowFacts(state: RootState) {
     isPinned: !!row?.pinned,
     isArchived: !!row?.archivedDate,
     // Without an account there is nobody to share with.
-    isSharable: state.auth.isAuthenticated && (row?.kind === 'note' || !!row?.listId),
+    canShare: state.auth.isAuthenticated && (row?.kind === 'note' || !!row?.listId),
   };
 }
 
@@ -129,8 +128,7 @@ export function useMenuTiles(menu: MenuSession): ActionMenuTile[] {
       },
       share: { label: t('actionMenu.share'), onPress: menu.row.onSharePress },
     };
-    const canShare = facts.isSharable && !!sharingSeam.call.openManageShare;
-    return offeredTiles({ ...facts, hasPeople, canShare, enabledFor }).map((key) => ({
+    return offeredTiles({ ...facts, hasPeople, enabledFor }).map((key) => ({
       key,
       glyph: GLYPHS[key],
       ...actions[key],

@@ -1,3 +1,4 @@
+import { openCameraScreen } from '../app/navigation';
 import { MAX_FILE_SIZE_BYTES } from '../attachments/attachmentFiles';
 import {
   type AttachmentRecord,
@@ -12,7 +13,6 @@ import type { SlotAction } from '../db/composerSlots';
 import i18n from '../i18n/i18n';
 import { newId } from '../lib/ids';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
-import { attachmentsSeam } from '../seams/attachments';
 import { getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { addBookmark } from '../store/bookmarksSlice';
@@ -110,7 +110,7 @@ export function bindActions({ item, atAttachmentCap, committedRef }: Binding) {
   };
 
   const onCameraPress = attaching((_store, { id, type }) =>
-    attachmentsSeam.call.openCamera?.({ kind: type === 'draft' ? 'draft' : 'task', id }),
+    openCameraScreen({ kind: type === 'draft' ? 'draft' : 'task', id }),
   );
   const onGalleryPress = attaching((store, owner) => {
     pickInto(store, owner, pickAndCommitGalleryImage).catch((error) =>

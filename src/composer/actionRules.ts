@@ -1,7 +1,7 @@
 import { MAX_ATTACHMENTS_PER_TASK } from '../attachments/attachmentFiles';
 import { selectAttachmentCount, selectDraftAttachments } from '../attachments/attachmentsSlice';
 import type { SlotAction } from '../db/composerSlots';
-import { attachmentsSeam } from '../seams/attachments';
+import { device } from '../platform/device';
 import { selectActiveSortMode } from '../store/listsSlice';
 import type { SessionRow } from '../store/sessionSelectors';
 import type { TempTask } from '../store/sessionSlice';
@@ -10,7 +10,7 @@ import type { RootState } from '../store/state';
 import { MAX_LISTS } from '../ui/uiConstants';
 
 /** False only for the camera action, on a device without a camera. */
-export const canCarryOut = (action: string) => action !== 'camera' || !!attachmentsSeam.call.openCamera;
+export const canCarryOut = (action: string) => action !== 'camera' || !!device().camera;
 
 /** What decides whether an action is offered for an item. */
 export interface ActionContext {

@@ -9,7 +9,6 @@ import i18n from '../i18n/i18n';
 import { newId } from '../lib/ids';
 import { device } from '../platform/device';
 import { dismissKeyboard } from '../platform/dismissKeyboard';
-import { attachmentsSeam } from '../seams/attachments';
 import { getState } from '../store/access';
 import refs from '../store/refManager';
 import { findLiveNote } from '../store/rowReveal';
@@ -374,7 +373,7 @@ export default function NoteEditorScreen() {
         onToggleMark={(mark) => tapped(() => editor.current?.toggleMark(mark))()}
         onToggleCodeBlock={tapped(() => editor.current?.toggleCodeBlock())}
         onGallery={tapped(() => void inserts.handlePickGalleryImage())}
-        onCamera={attachmentsSeam.call.openCamera && tapped(openCamera)}
+        onCamera={device().camera ? tapped(openCamera) : null}
         onFile={tapped(() => void inserts.handlePickFiles())}
         onHideKeyboard={tapped(() => (bodyFocused ? editor.current?.blur() : dismissKeyboard()))}
         onLayout={({ nativeEvent }) => {

@@ -18,9 +18,6 @@ interface Attachments {
   /** After a sign-out: deletes the files that the user attached on this device. */
   deleteAllAttachmentFiles(): Promise<void>;
   forgetAvatar(avatarUrl: string): void;
-
-  /** Opens the camera. Null on a device without one: the app does not offer it there. */
-  openCamera: ((owner: { kind: 'draft' | 'task'; id: string }) => void) | null;
 }
 
 export const attachmentsSeam = seamOf<Attachments>({
@@ -32,5 +29,4 @@ export const attachmentsSeam = seamOf<Attachments>({
   clearMediaCaches() {},
   async deleteAllAttachmentFiles() {},
   forgetAvatar() {},
-  openCamera: null,
 });

@@ -9,8 +9,6 @@ interface Sharing {
   clearSharing(): void;
   /** Call when the user's own preferences for a shared list have changed. Sends them soon. */
   noteLocalListPrefWrite(): void;
-  /** Opens the page that shows with whom a note or list is shared; null if the app has none. */
-  openManageShare: ((resource: { resourceType: string; resourceId: string }) => void) | null;
 }
 
 export const sharingSeam = seamOf<Sharing>({
@@ -19,5 +17,4 @@ export const sharingSeam = seamOf<Sharing>({
   async forceFullRepull() {},
   clearSharing() {},
   noteLocalListPrefWrite() {},
-  openManageShare: null,
 });
