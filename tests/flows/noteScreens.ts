@@ -14,8 +14,11 @@ export const openNote = async (page: Page, noteId: string, fresh = false) => {
   });
   await body(page).waitFor();
   await atRest(page);
+  if (!fresh) return;
   // No touch has led here, and some phones bring their keyboard for nothing else.
-  if (fresh) await page.getByRole('textbox', { name: 'Title' }).tap();
+  const title = page.getByRole('textbox', { name: 'Title' });
+  await title.tap();
+  await title.and(page.locator(':focus')).waitFor();
 };
 
 export const addNote = (page: Page, id: string, fields = {}) =>
