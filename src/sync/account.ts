@@ -1,4 +1,5 @@
 import { type AsyncThunkPayloadCreator, createAsyncThunk } from '@reduxjs/toolkit';
+import { forgetCutMeeting } from '../db/firstMeeting';
 import { isFirstUploadDue, noteFirstUploadRefused } from '../db/syncMeta';
 import { monotonicNow } from '../lib/clock';
 import { device } from '../platform/device';
@@ -69,6 +70,7 @@ async function completeSignIn(response: AuthResponse): Promise<AuthUser> {
   const user = userOfAuthResponse(response);
   noteFirstUploadRefused(false);
   beginSession();
+  await forgetCutMeeting();
   await AuthManager.setTokens(response.accessToken, response.refreshToken);
   await AuthManager.setUser(user);
   clearSignOutLatch();
