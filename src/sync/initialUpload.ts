@@ -11,8 +11,10 @@ import { healOrphanListId } from '../db/referenceRepairs';
 import { LEGACY_SCHEDULE_OPTION_IDS, SEEDED_SCHEDULE_OPTIONS } from '../db/seeds';
 import { getSyncMeta, setInitialUploadCompleted } from '../db/syncMeta';
 import { isUuidV4 } from '../lib/ids';
+import { sameSession } from './apiClient';
 import { ApiError, statusOf } from './apiError';
 import { AuthManager } from './authManager';
+import { isSignOutLatched } from './sessionEvents';
 import {
   BULK_IMPORT_MAX_BYTES,
   BULK_IMPORT_MAX_ROWS,
@@ -87,10 +89,15 @@ function isTransientImportError(error: unknown): boolean {
   return status === undefined ? error instanceof TypeError : status >= 500;
 }
 
-async function bulkImportWithRetry(clientId: string, entities: ImportEntities): Promise<BulkImportResult> {
+async function bulkImportWithRetry(
+  clientId: string,
+  entities: ImportEntities,
+  assertSignedIn: () => void,
+): Promise<BulkImportResult> {
   let rateLimited = 0;
   let transient = 0;
   for (;;) {
+    assertSignedIn();
     try {
       return await syncApi.bulkImport(clientId, entities);
     } catch (error) {
@@ -166,7 +173,12 @@ export async function runInitialUploadIfNeeded(): Promise<InitialUploadResult> {
   const meta = await getSyncMeta();
   if (!meta || meta.initialUploadCompleted || !(await AuthManager.isAuthenticated())) return { skipped: true };
 
-  const accountId = await AuthManager.accountId();
+  const assertSameSession = sameSession();
+  /** Throws once a sign-out has begun: what the phone keeps then has yet to go to the next user's account. */
+  const assertSignedIn = () => {
+    assertSameSession();
+    if (isSignOutLatched()) throw new SyncClientChanged();
+  };
   await promoteFirstLists();
   const rows = await selectRows();
   const chunks = Object.fromEntries(KINDS.map((kind) => [kind, chunkByLimits(rows[kind])])) as Record<
@@ -181,16 +193,18 @@ export async function runInitialUploadIfNeeded(): Promise<InitialUploadResult> {
     const entities = Object.fromEntries(KINDS.map((kind) => [kind, chunks[kind][i] ?? []])) as ImportEntities;
     const counts = KINDS.map((kind) => `${kind}=${entities[kind].length}`);
     console.info('[initialUpload] /sync/import request', i + 1, 'of', requests, ...counts);
-    const result = await bulkImportWithRetry(meta.clientId, entities);
+    const result = await bulkImportWithRetry(meta.clientId, entities, assertSignedIn);
     for (const kind of KINDS) imported[kind] += result.accepted?.[kind] ?? 0;
     rejected.push(...(result.rejected ?? []));
   }
 
-  // Throws if the user has signed out meanwhile. The data on the phone must then not be marked as uploaded, since it
-  // has yet to go to the next user's account.
   await assertSameClient(meta.clientId);
-  if ((await AuthManager.accountId()) !== accountId) throw new SyncClientChanged();
-  if (rejected.length) await settleRejections(rejected, rows);
+  assertSignedIn();
+  if (rejected.length) {
+    await settleRejections(rejected, rows);
+    assertSignedIn();
+  }
+  // A sign-out reads this mark to see whether it may empty the phone. So the check comes right before this write.
   await setInitialUploadCompleted();
   return { skipped: false, imported, rejected };
 }
