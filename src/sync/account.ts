@@ -83,7 +83,23 @@ const googleClientId = () => {
   return id.startsWith('YOUR_') ? '' : id;
 };
 
+/**
+ * Ends a sign-out that was cut short when the app was closed. Otherwise the user would be signed in again, and lose what
+ * they write before the service refuses the session that it has ended.
+ */
+async function finishSignOut(): Promise<void> {
+  if (!(await AuthManager.isLeaving())) return;
+  try {
+    await clearForEndedSession();
+    await AuthManager.clearTokens();
+  } catch (error) {
+    console.warn('[auth] ending the sign-out failed', error);
+    AuthManager.noteLeaving(false);
+  }
+}
+
 export const initializeAuth = account('auth/initialize', async () => {
+  await finishSignOut();
   const webClientId = googleClientId();
   if (webClientId) device().google?.configure({ webClientId, offlineAccess: false });
   const isAuthenticated = await AuthManager.isAuthenticated();
@@ -268,6 +284,7 @@ export const logoutUser = account('auth/logout', async () => {
     // From now on the service refuses requests of this session. Without the latch that would look as if the service had
     // ended the session, and the phone would be wiped a second time, with an alert.
     latchSignOut();
+    AuthManager.noteLeaving(true);
     await logoutFromService();
     assertSameSession();
     // Keeps the phone's data if it never reached the account, as it exists nowhere else.
@@ -276,6 +293,7 @@ export const logoutUser = account('auth/logout', async () => {
   } catch (error) {
     // Either this user is still signed in, or somebody else is by now: requests must be allowed again.
     clearSignOutLatch();
+    AuthManager.noteLeaving(false);
     throw error;
   } finally {
     release();

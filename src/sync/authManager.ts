@@ -15,6 +15,7 @@ const entry = (name: string) => (device().info.bundleId.endsWith('.dev') ? `${na
 const accessEntry = () => entry('tolvo_access_token');
 const refreshEntry = () => entry('tolvo_refresh_token');
 const userEntry = () => entry('tolvo_user');
+const leavingEntry = () => entry('tolvo_leaving');
 
 function tellWidgets(expired: boolean): void {
   // Widgets that miss this message find out at their next request whether the session has ended.
@@ -35,8 +36,19 @@ export const AuthManager = {
   getAccessToken: (): Promise<string | null> => device().keychain.get(accessEntry()),
   getRefreshToken: (): Promise<string | null> => device().keychain.get(refreshEntry()),
 
+  /** Notes that a sign-out is under way, until `clearTokens`. The note survives the end of the app. */
+  noteLeaving(isLeaving: boolean): void {
+    const { keychain } = device();
+    const noted = isLeaving ? keychain.set(leavingEntry(), '1') : keychain.reset(leavingEntry());
+    // Nobody waits for the note: it only matters if the app is closed in the middle of the sign-out.
+    noted.catch((error) => console.warn('[auth] the sign-out was not noted', error));
+  },
+
+  isLeaving: async (): Promise<boolean> => !!(await device().keychain.get(leavingEntry())),
+
   async clearTokens(): Promise<void> {
-    for (const name of [accessEntry(), refreshEntry(), userEntry()]) await device().keychain.reset(name);
+    for (const name of [accessEntry(), refreshEntry(), userEntry(), leavingEntry()])
+      await device().keychain.reset(name);
     tellWidgets(true);
   },
 
