@@ -160,6 +160,8 @@ export function HomeStackNavigator() {
         <Stack.Screen
           name="DeviceLink"
           component={rootScreens.DeviceLink}
+          // Another link gets a screen of its own, as the answer to the first one closes its screen.
+          getId={({ params }) => params?.linkCode}
           options={{ ...modal, gestureEnabled: false }}
         />
         <Stack.Screen name="DeviceLinkEntry" component={rootScreens.DeviceLinkEntry} options={modal} />
