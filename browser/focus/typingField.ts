@@ -106,6 +106,9 @@ export const FOCUS_BLINK_MS = 100;
 
 let blinkEnd: ReturnType<typeof setTimeout>;
 
+/** The field in which `stopTyping` has ended the writing. Its loss of the focus is no blink. */
+let stopped: Element | null = null;
+
 /** Called when a field that lost the focus has not got it back in time: the user has stopped writing there. */
 function endBlink(): void {
   clearTimeout(blinkEnd);
@@ -116,7 +119,8 @@ function endBlink(): void {
 
 document.addEventListener('focusout', ({ target, relatedTarget }) => {
   // Ignores the event when the whole window loses the focus: the field then stays the active element.
-  if (relatedTarget || document.activeElement === target) return;
+  // For a field that is left while an Android keyboard writes a line break, Chromium sends this event late.
+  if (relatedTarget || document.activeElement === target || target === stopped) return;
   blinking = textFieldIn(target as Element);
   clearTimeout(blinkEnd);
   if (blinking) blinkEnd = setTimeout(endBlink, FOCUS_BLINK_MS);
@@ -129,6 +133,7 @@ const takenOut = new ResizeObserver(([{ target }]) => {
 
 document.addEventListener('focusin', ({ target }) => {
   focused = target as Element;
+  stopped = null;
   clearTimeout(blinkEnd);
   if (blinking && blinking !== target) losses++;
   blinking = null;
@@ -148,6 +153,7 @@ export function stopTyping(): void {
   const field = typingField();
   keptField = null;
   if (field && field === document.activeElement) {
+    blinking = stopped = field;
     field.blur();
     // Otherwise the caret stays in the page, and a quick second return key would still write there.
     getSelection()?.removeAllRanges();
