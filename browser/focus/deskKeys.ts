@@ -51,16 +51,20 @@ function moveByArrows(): void {
 
 /** Makes the Tab key skip hidden parts, which the focus would scroll into view, and all but one part of each grid. */
 function keepTabOnTop(): void {
+  let skipped: HTMLElement[] = [];
+  const release = () => {
+    for (const part of skipped.splice(0)) part.inert = false;
+  };
   const stay = ({ key, defaultPrevented }: KeyboardEvent) => {
+    // On a busy page the next key, such as an arrow, can come before the timer.
+    release();
     if (key !== 'Tab' || defaultPrevented) return;
     const passedOver = document.querySelectorAll<HTMLElement>(PASSED_OVER);
     const inGrids = [...document.querySelectorAll(GRID)].flatMap(passedOverIn);
-    const parts = [...passedOver, ...inGrids].filter((part) => !part.inert);
-    for (const part of parts) part.inert = true;
-    // Undone by a timer, which runs when the browser has moved the focus.
-    setTimeout(() => {
-      for (const part of parts) part.inert = false;
-    });
+    skipped = [...passedOver, ...inGrids].filter((part) => !part.inert);
+    for (const part of skipped) part.inert = true;
+    // When this timer runs, the browser has moved the focus.
+    setTimeout(release);
   };
   // In the capture phase, since text fields stop their keys from bubbling.
   hearFirst(document, 'keydown', stay);
