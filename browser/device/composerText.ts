@@ -194,6 +194,8 @@ export class ComposerText implements ComposerFieldCommands {
   private changed(): void {
     const { value: text, selectionStart: start, selectionEnd: end } = this.input!;
     this.props.onFieldChange({ text, start, end });
+    // From the text alone, the app can only guess at the caret. So it hears of it anew, also where it stayed.
+    this.selection = '';
     this.measure();
   }
 
