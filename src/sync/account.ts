@@ -88,7 +88,6 @@ const googleClientId = () => {
  * they write before the service refuses the session that it has ended.
  */
 async function finishSignOut(): Promise<void> {
-  if (!(await AuthManager.isLeaving())) return;
   try {
     await clearForEndedSession();
     await AuthManager.clearTokens();
@@ -98,12 +97,19 @@ async function finishSignOut(): Promise<void> {
   }
 }
 
-export const initializeAuth = account('auth/initialize', async () => {
-  await finishSignOut();
-  const webClientId = googleClientId();
-  if (webClientId) device().google?.configure({ webClientId, offlineAccess: false });
+async function readSession() {
   const isAuthenticated = await AuthManager.isAuthenticated();
   return { isAuthenticated, user: isAuthenticated ? await AuthManager.getUser() : null };
+}
+
+export const initializeAuth = account('auth/initialize', async () => {
+  const webClientId = googleClientId();
+  if (webClientId) device().google?.configure({ webClientId, offlineAccess: false });
+  // Both at once, as the first picture of a signed-in user's days waits for them.
+  const [session, isLeaving] = await Promise.all([readSession(), AuthManager.isLeaving()]);
+  if (!isLeaving) return session;
+  await finishSignOut();
+  return readSession();
 });
 
 /**
