@@ -205,6 +205,18 @@ test.each([
 });
 
 test.each([
+  { lines: 'splits one', caret: 2, html: '<p>a</p><p>b</p>' },
+  { lines: 'joins two', caret: 1, html: '<p>ab</p>' },
+])('what an open note cannot read of another client stops nobody who $lines', ({ caret, html }) => {
+  for (const unreadable of [null, 5, new Y.Map([['type', 'image']])]) {
+    const note = new NoteYDocBinding();
+    note.body.push([unreadable]);
+    if (caret === 1) note.body.push([paragraph(new Y.Text('b'))]);
+    expect(note.applyHtml(html, caret)).toBe(html);
+  }
+});
+
+test.each([
   { html: '<h1>a</h1>', editable: false },
   { html: '<p>a</p>', editable: true },
   { html: '<ul><li>a</li></ul><ul><li>b</li></ul>', editable: false },
