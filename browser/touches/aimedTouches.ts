@@ -1,5 +1,6 @@
 import { isHidden, isOnHiddenScreen } from '../focus/hiddenParts';
 import { keepsPress, TEXT_FIELD, textFieldIn } from '../focus/typingField';
+import { lastTouch } from './fingerWays';
 import { type Aim, isUnsettled, newestLayer, restingAt } from './restingPlaces';
 
 /**
@@ -46,7 +47,8 @@ export function giveFocus({ element, x, y }: Aim): void {
   const field = keepsPress(element) ? textFieldIn(element.closest(TEXT_FIELD)) : null;
   field?.focus();
   const caret = field?.isContentEditable && document.caretPositionFromPoint?.(x, y);
-  if (caret) getSelection()?.collapse(caret.offsetNode, caret.offset);
+  // The field may have scrolled away from there.
+  if (caret && field.contains(caret.offsetNode)) getSelection()?.collapse(caret.offsetNode, caret.offset);
 }
 
 /** Whether the press is on a covered part. Fingers cannot reach one, but a screen reader may have found it earlier. */
@@ -62,6 +64,8 @@ interface Touch extends Place {
   control?: Element;
   /** Whether the finger came down on an element that is about to leave this place, not on the goal. */
   isAside: boolean;
+  /** As in `lastTouch`. */
+  mayStopGlide: boolean;
 }
 
 /** Whether an event belongs to a touch. Compatibility mouse events come late, so their place has to match as well. */
@@ -73,6 +77,16 @@ const isPress = ({ type }: Event) => type === 'mousedown' || type === 'click';
 /** Whether the pressed control is under the finger, though a neighbour got the event (touch adjustment). */
 const isStillThere = ({ control, clientX, clientY }: Touch) =>
   !!control?.contains(document.elementFromPoint(clientX, clientY));
+
+/**
+ * Whether the pressed element has moved away from under the finger, since the app has scrolled the page meanwhile. After a
+ * finger's own scrolling, it may not be what the user has seen there.
+ */
+const hasScrolledOff = ({ goal, clientX: x, clientY: y, mayStopGlide }: Touch) => {
+  if (!goal || mayStopGlide || isGone(goal.element) || isHidden(goal.element)) return false;
+  const { left, right, top, bottom } = goal.element.getBoundingClientRect();
+  return x < left || x >= right || y < top || y >= bottom;
+};
 
 interface Tap {
   click: MouseEvent;
@@ -120,7 +134,8 @@ export function aimTaps(): void {
     const seen = { element: target, x: clientX, y: clientY };
     const goal = isLost ? null : isAside ? restingAt(event) : seen;
     const control = goal ? controlAround(goal.element) : undefined;
-    touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, goal, control, isAside }];
+    const { mayStopGlide } = lastTouch;
+    touches = [...touches.slice(-2), { clientX, clientY, time, liftedAt: time, goal, control, isAside, mayStopGlide }];
     // The pointer of a synthetic event cannot be captured.
     if (!goal || !isAside || !event.isTrusted) return;
     // The length of a hold counts from the real touch, however late a busy page hears of it.
@@ -172,6 +187,7 @@ export function aimTaps(): void {
       // Otherwise the press would move the focus.
       if (event.type === 'mousedown') event.preventDefault();
       if (tap && isAside && goal !== null && !isWaiting(tap)) pressOnceThere(tap, goal);
+      else if (tap && !isAside && hasScrolledOff(touch)) press(goal!, tap);
     } else if (tap) remember(target, tap);
     if (isClick || event.type === 'pointercancel') touches = touches.filter((one) => one !== touch);
   };
