@@ -17,7 +17,7 @@ interface Place {
 
 const pagePlaceOf = ({ pageX, pageY }: MouseEvent) => ({ pageX, pageY });
 
-/** Where the latest touch began and ended, and whether it may have stopped the view under it in momentum scrolling. */
+/** Where the latest touch began and ended, and whether it may have stopped a view in momentum scrolling. */
 export const lastTouch = { down: { pageX: 0, pageY: 0 }, up: { pageX: 0, pageY: 0 }, mayStopGlide: false };
 
 const placeOf = ({ clientX: x, clientY: y, timeStamp: time }: PointerEvent): Place => ({ x, y, time });
