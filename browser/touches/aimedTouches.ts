@@ -31,7 +31,7 @@ const isGone = (control: Element) =>
   isOnHiddenScreen(control) ||
   getComputedStyle(control).pointerEvents === 'none';
 
-export const controlAround = (target: Element) => target.closest(CONTROL) ?? target;
+const controlAround = (target: Element) => target.closest(CONTROL) ?? target;
 
 type Place = Pick<MouseEvent, 'clientX' | 'clientY'>;
 
