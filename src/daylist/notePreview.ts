@@ -1,5 +1,7 @@
 const LINE_BREAK = /<br\s*\/?>/gi;
 const BLOCK_END = /<\/(?:p|div|li|h[1-6]|blockquote|pre)>/gi;
+/** A file with its name. It ends like a link, which is part of a line. */
+const FILE = /<a class="note-file-chip"[^<>]*>[^<]*/g;
 
 /** Runs in linear time: a body of nothing but "<" must not block the page. */
 function withoutTags(html: string): string {
@@ -13,7 +15,7 @@ function withoutTags(html: string): string {
 export function notePreviewText(title: string | null | undefined, body: string | null | undefined): string | null {
   const text = title?.trim();
   if (text) return text;
-  const plain = withoutTags((body ?? '').replace(LINE_BREAK, ' ').replace(BLOCK_END, ' '))
+  const plain = withoutTags((body ?? '').replace(LINE_BREAK, ' ').replace(BLOCK_END, ' ').replace(FILE, '$& '))
     .replaceAll('&nbsp;', ' ')
     .replaceAll('&lt;', '<')
     .replaceAll('&gt;', '>')
