@@ -51,6 +51,7 @@ class RefManager {
   addedRowHighlightKind: 'moved' | null = null;
   liftAddedRow: ((request: AddedRowLiftRequest) => void) | null = null;
   lightbox: { open(request: any): void } | null = null;
+  isLightboxOpen = false;
   lightboxHoldsSession = false;
   /**
    * Closing the composer clears the reminder, list and people chosen for an empty draft. This flag prevents that while
