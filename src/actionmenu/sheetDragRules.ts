@@ -21,7 +21,7 @@ const CATCH_TRAIL = 12;
 const CATCH_MIN_SLOPE = 1;
 
 /** The least and the most that the sheet can be pulled up above its height at rest. */
-const SHEET_EXPAND_MIN = 64;
+export const SHEET_EXPAND_MIN = 64;
 export const SHEET_EXPAND_MAX = 200;
 
 export const SHEET_RELEASE_SEAT = 0;
