@@ -98,8 +98,9 @@ export async function middleOf(target: Locator): Promise<[x: number, y: number]>
   return [bounds.x + bounds.width / 2, bounds.y + bounds.height / 2];
 }
 
-/** Whether a circle of the calendar lies exactly over the day. */
-export async function isCircled(page: Page, day: Locator): Promise<boolean> {
+/** Whether a circle of the calendar lies exactly over the day, or over the place that is `below` pixels under it. */
+export async function isCircled(page: Page, day: Locator, below = 0): Promise<boolean> {
+  const [dayX, dayY] = await middleOf(day);
   return page.evaluate(
     ([x, y]) =>
       [...document.querySelectorAll('#app div')].some((part) => {
@@ -107,7 +108,7 @@ export async function isCircled(page: Page, day: Locator): Promise<boolean> {
         const isThere = Math.abs(left + width / 2 - x) < 2 && Math.abs(top + height / 2 - y) < 2;
         return isThere && Math.round(width) === 32 && getComputedStyle(part).backgroundColor !== 'rgba(0, 0, 0, 0)';
       }),
-    await middleOf(day),
+    [dayX, dayY + below] as const,
   );
 }
 
