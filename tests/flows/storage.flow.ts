@@ -132,7 +132,17 @@ test('a newer version found while the app was used is there at the next start', 
   // The browser looks once the page has come to rest.
   await soon(newerWaits).toBe(true);
   await page.reload();
-  await expect.poll(newerWaits).toBe(false);
+  await expect
+    .poll(newerWaits, { timeout: 5000 })
+    .toBe(false)
+    .catch(async () => {
+      // The page has woken the old version's worker amid the takeover, which now waits until that one is stopped for being
+      // idle. Chromium does so after half a minute, but never to a worker that a test's driver is attached to.
+      const browser = await phone.context.newCDPSession(page);
+      await browser.send('ServiceWorker.enable');
+      await browser.send('ServiceWorker.stopAllWorkers');
+      await expect.poll(newerWaits).toBe(false);
+    });
   await appShown(page);
 });
 
