@@ -168,6 +168,7 @@ export function AssigneeStrip({ tapGesture, onDismissTap }: AssigneeStripProps) 
           keyboardShouldPersistTaps="always"
           scrollEventThrottle={16}
           onScroll={onScroll}
+          role="group"
           aria-label={t('assign.stripA11y')}
           contentContainerStyle={[styles.content, mode === 'tray' ? styles.tray : styles.chips]}
         >
