@@ -51,13 +51,9 @@ function inTime<Result>(length: number, work: () => Result): Result {
  */
 export function joinDocuments(stored: StoredBody, sent: StoredBody): StoredBody | null {
   const join = () => {
-    try {
-      if (stored.bodyCrdt) return mergeBodies(stored, sent) === sent ? sent : mergeBodies(sent, stored);
-      // There is nothing to merge. `sent` is read all the same: if that takes too long, `inTime` throws and refuses it.
-      readState(sent.bodyCrdt);
-    } catch {
-      // A malicious or damaged document can throw while it is read. It is then not merged.
-    }
+    if (stored.bodyCrdt) return mergeBodies(stored, sent) === sent ? sent : mergeBodies(sent, stored);
+    // There is nothing to merge. `sent` is read all the same: if that takes too long, `inTime` throws and refuses it.
+    readState(sent.bodyCrdt);
     return null;
   };
   const length = (stored.bodyCrdt?.length ?? 0) + sent.bodyCrdt.length;
