@@ -634,6 +634,19 @@ test.each([
   expect(app.getState().auth.user).toMatchObject({ username: name, displayName: null });
 });
 
+test('an answer from before a change of the profile does not bring the old one back', async () => {
+  await signUp();
+  const { user } = app.getState().auth;
+  await plan({ path: '/account', method: 'GET', hold: true, status: 200, data: user });
+  const late = app.dispatch(fetchAccount());
+  await control('held', { path: '/account' });
+  await app.dispatch(updateProfile({ displayName: 'Anna' })).unwrap();
+  await release();
+  await late;
+  expect(app.getState().auth.user).toMatchObject({ displayName: 'Anna' });
+  expect(await AuthManager.getUser()).toMatchObject({ displayName: 'Anna' });
+});
+
 test.each([
   { way: 'sign-out', path: '/auth/logout', leave: () => app.dispatch(logoutUser()) },
   { way: 'sign-in that was given up', path: '/auth/logout', leave: () => app.dispatch(abandonSignIn()) },
