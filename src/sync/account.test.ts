@@ -580,11 +580,14 @@ test('a sign-in that the phone had no room to store can be tried again', async (
   expect(app.getState().auth).toMatchObject({ isAuthenticated: true, user: { username: name } });
 });
 
-test('who was signed out by the service while the phone was full can sign in again once there is room', async () => {
+test.each([
+  { who: 'was signed out by the service', leave: () => WebSocketClient.handleSessionKicked('account_deleted') },
+  { who: 'deleted the account', leave: () => app.dispatch(deleteAccountAndWipe({ currentPassword: PASSWORD })) },
+])('who $who while the phone was full can sign in again once there is room', async ({ leave }) => {
   await signUp();
   await syncAndRehydrate();
   const full = vi.spyOn(app.device.keychain, 'reset').mockRejectedValue(new Error('No room'));
-  await WebSocketClient.handleSessionKicked('account_deleted');
+  await leave();
   full.mockRestore();
   expect(app.getState().auth.isAuthenticated).toBe(false);
 

@@ -385,8 +385,11 @@ async function deleteAndWipe(currentPassword?: string): Promise<void> {
   try {
     await unregisterPushToken();
     await wipeLocalUserData();
-    // Tokens that cannot be cleared are useless, as their account is gone.
-    await AuthManager.clearTokens().catch((error) => console.warn('[deleteAccount] cleanup failed', error));
+    await AuthManager.clearTokens().catch((error) => {
+      console.warn('[deleteAccount] cleanup failed', error);
+      // Tokens that cannot be cleared are useless, as their account is gone. They must not keep others from signing in.
+      latchSignOut();
+    });
   } finally {
     release();
   }
