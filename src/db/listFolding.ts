@@ -92,21 +92,23 @@ export async function foldList(db: SqlConnection, { from, to, changedFields = []
 
 /**
  * The screen may still show a list that was just merged into another one, and the user may have added items to it.
- * Moves these items to the other list. Call before a push, since the old list no longer exists.
+ * Moves these items to the other list. Call before a push, since the old list no longer exists. True when there were
+ * any.
  */
-export async function followFoldedLists(): Promise<void> {
-  await submitWriter(async () => {
+export async function followFoldedLists(): Promise<boolean> {
+  const followed = await submitWriter(async () => {
     const db = getDb();
     const { rows } = await db.run<SqlRow>('SELECT key, value FROM feed_meta WHERE key LIKE ?', [`${FOLDED}%`]);
-    if (!rows.length) return;
+    if (!rows.length) return false;
     const named = await db.run(
       `SELECT DISTINCT json_extract(payload, '$.listId') AS listId FROM change_log
        WHERE synced = 0 AND entityType IN ('task', 'note', 'bookmark') AND json_valid(payload)`,
     );
     const unsent = new Set(named.rows.map(({ listId }) => listId));
-    for (const { key, value } of rows) {
-      const from = key.slice(FOLDED.length);
-      if (unsent.has(from)) await reassignAndLog(db, from, value, getCurrentDateTimeString());
-    }
+    const left = rows.filter(({ key }) => unsent.has(key.slice(FOLDED.length)));
+    for (const { key, value } of left)
+      await reassignAndLog(db, key.slice(FOLDED.length), value, getCurrentDateTimeString());
+    return left.length > 0;
   });
+  return followed ?? false;
 }

@@ -129,7 +129,7 @@ export async function pushLocalChanges(run: SyncRun): Promise<void> {
   const { clientId } = meta;
   if (clientId !== run.clientId) throw new SyncClientChanged();
   checkExternalCursorAdvance(run, meta.lastSyncedCursor);
-  await followFoldedLists();
+  if (await followFoldedLists()) run.healsRan = true;
   await promoteFirstLists();
 
   for (let followUps = 0; ; ) {
