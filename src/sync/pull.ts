@@ -140,7 +140,8 @@ export async function pullRemoteChanges(run: SyncRun): Promise<void> {
   const { listsSeen, aborted } = await pullPages(run, start, seen);
   if (seen && !aborted) await dropUnsent(run, seen);
   if (isDue) await setFullPullDue(false);
-  else run.needsFullRepull ||= await isFullPullDue();
+  // A full pull has already replaced the rows whose changes were refused in this run's push.
+  run.needsFullRepull = !isDue && (run.needsFullRepull || (await isFullPullDue()));
   if (run.pulled && !aborted && (await leaveDeletedLists())) run.healsRan = true;
   if (!listsSeen) return;
   run.healsRan = true;
