@@ -22,14 +22,17 @@ import {
   watchAfter,
 } from './reminderWatchList';
 
-/** Sets the task's alarm and asks for the permissions that it needs to ring. Once granted, the alarm is set again. */
+/**
+ * Sets the task's alarm and asks for the permissions that it needs to ring. Once granted, the alarm is set again, unless
+ * the device rings without them: a browser's question can stay open for hours, and the reminder may have rung by then.
+ */
 export async function scheduleReminder(taskId: string, text: string, time: string): Promise<void> {
   const schedule = () => {
     scheduleOnDevice(taskId, text, time);
     void watchReminder({ id: taskId, text, time, offsetSec: notifyBeforeSeconds() });
   };
   schedule();
-  if (await askForNotificationsInContext()) schedule();
+  if ((await askForNotificationsInContext()) && !device().alarms?.ringWithoutPermission) schedule();
   await askForExactAlarmsInContext();
 }
 
