@@ -101,6 +101,8 @@ function useUnseenVisits(): void {
     };
     const endBlur = navigation.addListener('blur', () => show(false));
     const endFocus = navigation.addListener('focus', () => show(true));
+    // A link can start the app on another screen. This one then lies below it from the beginning, and hears no "blur".
+    show(navigation.isFocused());
     return () => {
       endBlur();
       endFocus();
