@@ -3,7 +3,7 @@ import { showMovedTask } from '../daylist/movedTask';
 import { pushUndo } from '../daylist/undoStack';
 import type { Note, Task } from '../db/records';
 import { getCurrentDateTimeString } from '../lib/dates';
-import { expiredReminderOnDay } from '../notifications/reminderDates';
+import { expiredReminderOnDay, reminderDueMs } from '../notifications/reminderDates';
 import { device } from '../platform/device';
 import { getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
@@ -20,7 +20,7 @@ import { formatMovedTitle } from '../ui/movedTitle';
 
 /** The same local time of day on another day. */
 function atSameTime(time: string, day: string): Date {
-  const moment = new Date(time);
+  const moment = new Date(reminderDueMs(time));
   const [year, month, date] = day.split('-').map(Number);
   moment.setFullYear(year, month - 1, date);
   return moment;
