@@ -377,6 +377,12 @@ function reconcileText(
   else map.set(name, inlineToYText(now));
 }
 
+/** The items of a list or the blocks of a quote. Another client may have stored it without any. */
+function arrayIn(map: Y.Map<unknown>, name: 'items' | 'content'): Y.Array<unknown> {
+  const array = map.get(name);
+  return array instanceof Y.Array ? array : map.set(name, new Y.Array<unknown>());
+}
+
 const checkItems: Entries<CheckItem> = {
   text: checkItemText,
   size: ({ inline }) => lineSize(inline),
@@ -450,11 +456,11 @@ const blocks: Entries<NoteBlock> = {
       setFields(map, fields);
       reconcileText(map, 'inline', (was as typeof now).inline, inline, caret);
     } else if (now.type === 'checkList') {
-      reconcileEntries(map.get('items') as Y.Array<unknown>, (was as typeof now).items, now.items, checkItems, caret);
+      reconcileEntries(arrayIn(map, 'items'), (was as typeof now).items, now.items, checkItems, caret);
     } else if ('items' in now) {
-      reconcileEntries(map.get('items') as Y.Array<unknown>, (was as typeof now).items, now.items, items, caret);
+      reconcileEntries(arrayIn(map, 'items'), (was as typeof now).items, now.items, items, caret);
     } else if (now.type === 'blockquote') {
-      reconcileEntries(map.get('content') as Y.Array<unknown>, (was as typeof now).content, now.content, blocks, caret);
+      reconcileEntries(arrayIn(map, 'content'), (was as typeof now).content, now.content, blocks, caret);
     } else if (now.type === 'codeBlock') {
       reconcileText(map, 'text', plainRun((was as typeof now).text), plainRun(now.text), caret);
     } else setFields(map, now);
