@@ -28,6 +28,11 @@ test('a statement that failed works the next time, and keeps no values', () => {
   expect(all()).toHaveLength(2);
 });
 
+test('text copied from a PDF is read back to its end', () => {
+  db.runSync('INSERT INTO t (a) VALUES (?)', ['of\0ce hours']);
+  expect(all().at(-1)).toMatchObject({ a: 'ofce hours' });
+});
+
 test('more statements than are kept ready do not get in each other’s way', () => {
   for (let round = 0; round < 2; round++)
     for (let value = 0; value < 100; value++)

@@ -12,7 +12,8 @@ import { commitPastedFile } from './taskAttachments';
 
 const row = { dateString: '2026-12-22', createdDate: '2026-12-22', updatedDate: '2026-12-22' };
 const [inNote, inDeletedNote, waiting] = [newId(), newId(), newId()];
-const body = (id: string) => `<p>Plan</p><img data-attachment-id="${id}" src="">`;
+/** The null character comes from a PDF that the text was copied from. */
+const body = (id: string) => `<p>Of\0ce plan</p><img data-attachment-id="${id}" src="">`;
 let app: TestApp;
 let files: Map<string, string>;
 
