@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { nodeDevice } from '../../tests/nodeDevice';
+import { noAnswer } from '../lib/inTime';
 import { provideDevice } from '../platform/device';
 import { AuthManager } from '../sync/authManager';
 import {
@@ -36,6 +37,12 @@ test('a file that several ask for is downloaded once, and again when it has gone
   files.delete(`${FOLDER}/a.pdf`);
   expect(await getCachedAttachmentUri('a')).toBeNull();
   expect(await ask()).not.toBeNull();
+});
+
+test('a file that cannot be looked for just now is there again later, without a download', async () => {
+  const uri = await ensureCachedAttachment('a', 'https://files/a');
+  vi.spyOn(device.utils, 'fsExists').mockRejectedValueOnce(noAnswer('Busy'));
+  expect([await getCachedAttachmentUri('a'), await getCachedAttachmentUri('a')]).toEqual([null, uri]);
 });
 
 test.each(['tar.gz', 'a/../../b', 'abcdefghi', undefined])('the extension %s is none', async (extension) => {
