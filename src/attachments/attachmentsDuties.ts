@@ -6,14 +6,15 @@ import { telemetry } from '../telemetry/telemetry';
 import { deleteAttachmentFiles } from './attachmentFiles';
 import { type AttachmentRecord, attachmentSlice, placeholderOf } from './attachmentsSlice';
 import { enqueue } from './attachmentUploader';
+import { isDeletedEarly } from './ownRun';
 
 /**
  * Deletes a finished file whose attachment is no longer in the store. Usually the user deleted the attachment while its
- * file was being prepared. If the database row is not marked as deleted, the file is still needed.
+ * file was being prepared. Otherwise the file is still needed.
  */
 async function dropDeleted(record: AttachmentRecord): Promise<void> {
   const row = await getAttachmentById(record.id);
-  if (row && !row.deletedAt) return;
+  if (row && !row.deletedAt && !isDeletedEarly(record.id)) return;
   await hardDeleteAttachment(record.id);
   await deleteAttachmentFiles(record);
 }

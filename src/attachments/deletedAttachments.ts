@@ -9,6 +9,7 @@ import { evictUrlCache } from './attachmentFetcher';
 import { deleteAttachmentFiles } from './attachmentFiles';
 import { forgetAttachment } from './attachmentsSlice';
 import { cancel, recoverPendingUploads, retryOfflineUploads } from './attachmentUploader';
+import { noteDeletedEarly } from './ownRun';
 import { removeFromPhone } from './removeFromPhone';
 import { sendDeletions } from './sentDeletions';
 
@@ -23,6 +24,7 @@ async function sendAndUseRoom(): Promise<void> {
 export async function deleteForGood(id: string, { isDraft = false } = {}): Promise<void> {
   cancel(id);
   const row = await getAttachmentById(id);
+  if (!row) noteDeletedEarly(id);
   if (!row || row.deletedAt) return;
   await softDeleteAttachment(id);
   getStore()?.dispatch(forgetAttachment(row));

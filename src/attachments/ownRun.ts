@@ -5,6 +5,15 @@ export function noteOwnAttachment(id: string): void {
   ownIds.add(id);
 }
 
+const deletedEarly = new Set<string>();
+
+/** Call when a file is deleted for good while it is still being copied. It has no database row yet to mark as deleted. */
+export function noteDeletedEarly(id: string): void {
+  deletedEarly.add(id);
+}
+
+export const isDeletedEarly = (id: string) => deletedEarly.has(id);
+
 const AGAIN_AFTER_MS = 60_000;
 let passLeft = () => {};
 let isPassDue = false;

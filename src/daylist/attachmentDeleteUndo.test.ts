@@ -2,12 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import {
   type AttachmentRecord,
+  finalizeAttachment,
   insertAttachment,
   pushDraftAttachment,
   selectAttachmentsForTask,
   selectDraftAttachments,
 } from '../attachments/attachmentsSlice';
-import { commitCapture } from '../attachments/taskAttachments';
+import { commitCapture, pickAndCommitFile } from '../attachments/taskAttachments';
 import { getAttachmentById, updateAttachmentFailed, upsertRemoteAttachment } from '../db/attachmentRows';
 import { initI18n } from '../i18n/i18n';
 import { toast } from '../ui/toast';
@@ -89,6 +90,24 @@ test('what could not be prepared does not come back', async () => {
   told.action.onPress();
   await released();
   expect(onTask()).toEqual([]);
+});
+
+test('a file that was deleted before it was copied does not come back', async () => {
+  const { pickers, utils } = app.device;
+  pickers.pickDocuments = async () => [{ uri: 'picked:1', name: 'Plan.pdf', type: null, size: 4 }];
+  pickers.keepLocalCopies = async () => {
+    deleteAttachmentWithUndo({ taskId: 't', attachment: selectAttachmentsForTask(app.getState(), 't')[0] });
+    told.onHide();
+    await released();
+    await utils.fsWriteFile('/files/copy', 'plan');
+    return [{ status: 'success', localUri: 'file:///files/copy' }];
+  };
+  const onStaged = (staged: AttachmentRecord) => void app.dispatch(insertAttachment(staged));
+  const file = await pickAndCommitFile({ taskId: 't', onStaged });
+  app.dispatch(finalizeAttachment({ attachment: file! }));
+  await vi.waitFor(async () =>
+    expect([await getAttachmentById(file!.id), app.device.files.texts.size]).toEqual([null, 0]),
+  );
 });
 
 test('what is not shown is not deleted', async () => {
