@@ -95,7 +95,9 @@ export const attachmentSlice = createSlice({
     },
 
     removeAttachmentPlaceholder(state, { payload }: PayloadAction<{ id: string; ownerId: string }>) {
-      if (!take(state.draftByDraftId, payload.ownerId, payload.id)) take(state.byTaskId, payload.ownerId, payload.id);
+      const { id, ownerId } = payload;
+      // Without its hold, a placeholder that the user has deleted does not come back at an undo.
+      if (!take(state.draftByDraftId, ownerId, id) && !take(state.byTaskId, ownerId, id)) delete state.held[id];
     },
 
     deleteAttachment(state, { payload }: PayloadAction<{ taskId: string; id: string }>) {

@@ -1,14 +1,15 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
 import {
   type AttachmentRecord,
   finalizeAttachment,
   insertAttachment,
   pushDraftAttachment,
+  removeAttachmentPlaceholder,
   selectAttachmentsForTask,
   selectDraftAttachments,
 } from '../attachments/attachmentsSlice';
-import { commitCapture, pickAndCommitFile } from '../attachments/taskAttachments';
+import { commitCapture, pickAndCommitFile, stageCapture } from '../attachments/taskAttachments';
 import { getAttachmentById, updateAttachmentFailed, upsertRemoteAttachment } from '../db/attachmentRows';
 import { initI18n } from '../i18n/i18n';
 import { toast } from '../ui/toast';
@@ -92,22 +93,44 @@ test('what could not be prepared does not come back', async () => {
   expect(onTask()).toEqual([]);
 });
 
-test('a file that was deleted before it was copied does not come back', async () => {
-  const { pickers, utils } = app.device;
-  pickers.pickDocuments = async () => [{ uri: 'picked:1', name: 'Plan.pdf', type: null, size: 4 }];
-  pickers.keepLocalCopies = async () => {
-    deleteAttachmentWithUndo({ taskId: 't', attachment: selectAttachmentsForTask(app.getState(), 't')[0] });
-    told.onHide();
-    await released();
-    await utils.fsWriteFile('/files/copy', 'plan');
-    return [{ status: 'success', localUri: 'file:///files/copy' }];
-  };
-  const onStaged = (staged: AttachmentRecord) => void app.dispatch(insertAttachment(staged));
-  const file = await pickAndCommitFile({ taskId: 't', onStaged });
-  app.dispatch(finalizeAttachment({ attachment: file! }));
-  await vi.waitFor(async () =>
-    expect([await getAttachmentById(file!.id), app.device.files.texts.size]).toEqual([null, 0]),
-  );
+describe('a file that is deleted while it is still being copied', () => {
+  /** Picks a file, deletes it during the copy, and then does what `after` says before the copy is complete. */
+  async function deleteAmidCopy(after: () => void): Promise<AttachmentRecord> {
+    const { pickers, utils } = app.device;
+    pickers.pickDocuments = async () => [{ uri: 'picked:1', name: 'Plan.pdf', type: null, size: 4 }];
+    pickers.keepLocalCopies = async () => {
+      deleteAttachmentWithUndo({ taskId: 't', attachment: selectAttachmentsForTask(app.getState(), 't')[0] });
+      after();
+      await released();
+      await utils.fsWriteFile('/files/copy', 'plan');
+      return [{ status: 'success', localUri: 'file:///files/copy' }];
+    };
+    const onStaged = (staged: AttachmentRecord) => void app.dispatch(insertAttachment(staged));
+    const attachment = (await pickAndCommitFile({ taskId: 't', onStaged }))!;
+    app.dispatch(finalizeAttachment({ attachment }));
+    return attachment;
+  }
+
+  test('does not come back', async () => {
+    const { id } = await deleteAmidCopy(() => told.onHide());
+    await vi.waitFor(async () => expect([await getAttachmentById(id), app.device.files.texts.size]).toEqual([null, 0]));
+  });
+
+  test('is there at once after an undo', async () => {
+    const { id } = await deleteAmidCopy(() => told.action.onPress());
+    expect(selectAttachmentsForTask(app.getState(), 't')).toMatchObject([{ id, status: 'ready' }]);
+  });
+});
+
+test('undo brings back no placeholder of what could not be prepared just now', async () => {
+  await app.device.utils.fsWriteFile('/files/taken', '40x30');
+  const photo = await stageCapture({ taskId: 't', capturedPath: '/files/taken' });
+  app.dispatch(insertAttachment(photo));
+  deleteAttachmentWithUndo({ taskId: 't', attachment: photo });
+  app.dispatch(removeAttachmentPlaceholder({ id: photo.id, ownerId: 't' }));
+  told.action.onPress();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([onTask(), await getAttachmentById(photo.id)]).toMatchObject([[], { status: 'pending', deletedAt: null }]);
 });
 
 test('what is not shown is not deleted', async () => {

@@ -84,13 +84,15 @@ async function putBackAttachment(
   const store = getStore();
   if (!store) return;
   const { id } = snapshot;
-  const row = await getAttachmentById(id);
-  if (!row || row.deletedAt) {
-    store.dispatch(releaseAttachment(id));
+  // A file that is still being copied has no row yet.
+  const row = (await getAttachmentById(id)) ?? (snapshot.status === 'pending' ? snapshot : null);
+  if (row?.status === 'failed') {
+    await finishAttachmentDelete(id, { draft: !!draftId });
     return;
   }
-  if (row.status === 'failed') {
-    await finishAttachmentDelete(id, { draft: !!draftId });
+  // Without a hold, its preparation has ended without a file.
+  if (!row || row.deletedAt || !store.getState().attachments.held[id]) {
+    store.dispatch(releaseAttachment(id));
     return;
   }
 
