@@ -69,9 +69,15 @@ function ask<T>(call: PictureCall): Promise<T> {
 async function take(number: number, asked: Promise<{ width: number; height: number }>): Promise<LoadedPicture> {
   const { width, height } = await asked;
   heldCount++;
+  const holder = worker;
+  /** Another photo may end the worker, and with it this picture. That must not count against the picture. */
+  const askHolder = async <T>(call: PictureCall): Promise<T> => {
+    if (worker !== holder) throw noAnswer('The worker that had the picture has ended');
+    return ask(call);
+  };
   const draw = (edges: PictureEdges, w: number, h: number) => {
     const as = ++lastNumber;
-    return take(as, ask({ do: 'draw', as, from: number, edges, width: w, height: h }));
+    return take(as, askHolder({ do: 'draw', as, from: number, edges, width: w, height: h }));
   };
   return {
     width,
@@ -79,13 +85,15 @@ async function take(number: number, asked: Promise<{ width: number; height: numb
     resize: (w, h) => draw({ left: 0, top: 0, right: width, bottom: height }, w, h),
     crop: (edges) => draw(edges, edges.right - edges.left, edges.bottom - edges.top),
     save: async (fileUri, quality) => {
-      const jpeg = await ask<Blob>({ do: 'encode', from: number, quality });
+      const jpeg = await askHolder<Blob>({ do: 'encode', from: number, quality });
       await storeFile(fileUri.replace(/^file:\/\//, ''), jpeg);
     },
     release: () => {
+      // Nothing to release: the worker has ended, and its memory is free.
+      if (worker !== holder) return;
       heldCount--;
       void ask({ do: 'release', from: number }).catch(() => {
-        // Nothing to release: the worker has ended, and its memory is free.
+        // The worker has ended before it answered.
       });
     },
   };
