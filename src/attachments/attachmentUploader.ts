@@ -11,6 +11,7 @@ import {
   setAttachmentUploadStatus,
 } from '../db/attachmentRows';
 import type { Attachment } from '../db/records';
+import { isFirstUploadDue } from '../db/syncMeta';
 import { getCurrentDateTimeString } from '../lib/dates';
 import { device } from '../platform/device';
 import type { TolvoStore } from '../store/state';
@@ -261,6 +262,8 @@ async function processOne({ id, quiet }: Entry, signal: AbortSignal): Promise<st
   }
   if (await isTaskDeleted(row.taskId)) return null;
   if (!(await mayUpload())) return null;
+  // After a first sign-in, the user may first have to choose which data to keep. The next sync starts the upload again.
+  if (await isFirstUploadDue()) return null;
 
   let grant: UploadGrant | null = null;
   await flipStatus(row, 'uploading');
