@@ -8,6 +8,7 @@ import { getAttachmentById, softDeleteAttachment } from '../db/attachmentRows';
 import { setInitialUploadCompleted } from '../db/syncMeta';
 import { initI18n } from '../i18n/i18n';
 import { newId } from '../lib/ids';
+import { noAnswer } from '../lib/inTime';
 import { device, provideDevice } from '../platform/device';
 import { addTask, removeTask } from '../store/tasksSlice';
 import { loginUser, registerUser } from '../sync/account';
@@ -157,6 +158,15 @@ test('a photo that arrived without its bytes is sent again', async () => {
   await recoverPendingUploads();
   await soon(id, { uploadStatus: 'confirmed' });
   expect(await stored()).toMatchObject(onePhoto);
+});
+
+test('a photo that the browser cannot read just now is sent as soon as it can', async () => {
+  await signUp();
+  vi.spyOn(device(), 'putFile').mockRejectedValueOnce(noAnswer('Busy')).mockRejectedValueOnce(noAnswer('Busy'));
+  const id = await addPhoto();
+  await soon(id, { uploadStatus: 'pending', uploadAttempts: 0, uploadError: 'Busy' });
+  retryOfflineUploads({ waitedMs: 0 });
+  await soon(id, { uploadStatus: 'confirmed' });
 });
 
 test('a photo that was once confirmed without its bytes is sent anew', async () => {
