@@ -172,6 +172,10 @@ function streamOf(pieces: Iterable<string>): ReadableStream<Uint8Array> {
 async function download(url: string, path: string, token: string): Promise<void> {
   const response = await fetch(url, token ? { headers: { Authorization: `Bearer ${token}` } } : {});
   if (!response.ok) throw new Error(`Status ${response.status}`);
+  // When the login at a proxy has expired, its login page comes instead, and would be kept as the file. An attached page
+  // comes without a redirect, and a token is only needed for avatars.
+  const isPage = response.headers.get('Content-Type')?.startsWith('text/html');
+  if (isPage && (token || response.redirected)) throw new Error('A login page, not the file');
   await storeFile(path, response.body ?? new Blob());
 }
 
