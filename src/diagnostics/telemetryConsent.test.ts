@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestApp, type TestApp } from '../../tests/testApp';
+import { withDbTransaction } from '../db/queue';
 import { getSyncMeta } from '../db/syncMeta';
 import { syncSeam } from '../seams/sync';
 import { telemetry } from '../telemetry/telemetry';
@@ -36,6 +37,26 @@ test('it runs for whoever has agreed, and an answer taken back leaves nothing be
   await reconcileTelemetryConsent({ consent: false });
   telemetry.flush();
   expect([queued(), app.device.telemetry.readCounters()]).toEqual([[], '[]']);
+});
+
+test.each([true, false])('the answer %s also counts while a sync keeps it from being stored', async (consent) => {
+  app.dispatch({ type: 'settings/setTelemetryEnabled', payload: !consent });
+  await reconcileTelemetryConsent({ consent: !consent });
+
+  await new Promise<void>((begun) => {
+    void withDbTransaction(async () => {
+      begun();
+      await new Promise((end) => setTimeout(end, 20));
+    });
+  });
+  app.dispatch({ type: 'settings/setTelemetryEnabled', payload: consent });
+  void reconcileTelemetryConsent({ consent });
+  // The app's root does this at each change of the setting.
+  await reconcileTelemetryConsent();
+
+  telemetry.track('after the answer');
+  telemetry.flush();
+  expect(queued().includes('after the answer')).toBe(consent);
 });
 
 test('a sign-out stops recording and keeps what waits', async () => {

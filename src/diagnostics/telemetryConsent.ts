@@ -1,3 +1,4 @@
+import { whenWritesSettled } from '../db/queue';
 import { DBGetTelemetryEnabled } from '../db/settingsRow';
 import { getSyncMeta } from '../db/syncMeta';
 import { device } from '../platform/device';
@@ -62,8 +63,14 @@ function revoke(): void {
   native((store) => store.purge());
 }
 
+async function storedConsent(): Promise<boolean> {
+  // During a sync, the user's latest answer may still wait to be written.
+  await whenWritesSettled();
+  return resolveTelemetryEnabled(await DBGetTelemetryEnabled());
+}
+
 async function reconcile(given: boolean | undefined): Promise<void> {
-  if (given ?? resolveTelemetryEnabled(await DBGetTelemetryEnabled())) await start();
+  if (given ?? (await storedConsent())) await start();
   else revoke();
 }
 
