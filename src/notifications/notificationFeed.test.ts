@@ -262,3 +262,17 @@ test('nothing of one user reaches the next', async () => {
   await loadFirst('a');
   expect(shown()).toEqual(['a']);
 });
+
+test('a reading whose request was lost outlasts a page that came meanwhile', async () => {
+  await loadFirst('ba', null, 2);
+  const read = markNotificationsRead(['a']);
+  const [lost] = await called();
+  await loadFirst('ba', null, 2);
+  lost.answer(null, 500);
+  const [again] = await called();
+  expect(again).toMatchObject({ path: '/notifications/read', body: { ids: ['a'] } });
+  expect(app.getState().notifications.unreadCount).toBe(1);
+  again.answer({ unreadCount: 1 });
+  await read;
+  expect(app.getState().notifications.items.map(({ readAt }) => !!readAt)).toEqual([false, true]);
+});
