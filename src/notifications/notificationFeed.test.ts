@@ -276,3 +276,12 @@ test('a reading whose request was lost outlasts a page that came meanwhile', asy
   await read;
   expect(app.getState().notifications.items.map(({ readAt }) => !!readAt)).toEqual([false, true]);
 });
+
+test('the last ones that another phone reads, on a page that is not here, leave the count here, too', async () => {
+  await loadFirst('dc', 'cursor', 1);
+  receiveFeedEntry(item('a', { readAt: '2026-12-23T11:00:00Z' }));
+  const [asked] = await called();
+  asked.answer(page('dc', 'cursor', 0));
+  await vi.waitFor(() => expect(app.getState().notifications.unreadCount).toBe(0));
+  expect(calls).toEqual([]);
+});

@@ -189,11 +189,11 @@ export function receiveFeedEntry(value: unknown): void {
   const store = getStore();
   if (!item) console.warn('[notificationFeed] dropped a malformed feed entry');
   if (!item || !store) return;
-  const isUnreadHere = store.getState().notifications.items.some(({ id, readAt }) => id === item.id && !readAt);
+  const held = store.getState().notifications.items.find(({ id }) => id === item.id);
   store.dispatch(feedEntryReceived(item));
   // The other phone may have marked many entries as read, but the service sends only the newest of them. So the feed
-  // and its unread count are loaded again.
-  if (isUnreadHere && item.readAt) void refetchNotificationsSince();
+  // and its unread count are loaded again. One that is not held here counts as well, as it may be on an older page.
+  if (item.readAt && !item.quiet && !held?.readAt) void refetchNotificationsSince();
 }
 
 /** Replaces the one listener for arrivals. Returns the function that removes it. */
