@@ -24,6 +24,8 @@ type ArrivalListener = (item: NotificationItem) => void;
 
 /** Counts the loads of the feed's newest page. An older page is dropped if this number changes during its request. */
 let firstPages = 0;
+/** Counts how often notifications were marked as read here. An older page requested before that has an old count. */
+let readings = 0;
 let loadingMore = false;
 /** Whether notifications from the live channel are accepted: from the feed's first request until the sign-out. */
 let isLive = false;
@@ -111,10 +113,13 @@ export async function loadMoreNotifications(): Promise<void> {
 
   const isCurrent = firstPage.session();
   const below = firstPages;
+  const readBefore = readings;
   loadingMore = true;
   try {
     const page = await service.getNotifications({ before: nextCursor, beforeId: nextCursorId });
-    if (isCurrent() && below === firstPages) store.dispatch(notificationsPageAppended(page));
+    if (!isCurrent() || below !== firstPages) return;
+    const { unreadCount } = readBefore === readings ? page : store.getState().notifications;
+    store.dispatch(notificationsPageAppended({ ...page, unreadCount }));
   } catch (error) {
     warn('next page failed')(error);
   } finally {
@@ -129,6 +134,7 @@ async function markRead(store: TolvoStore, ids: string[] | 'all', unreadCount: n
   const meant = isAll ? store.getState().notifications.items.map(({ id }) => id) : ids;
   const isCurrent = firstPage.session();
   const readAt = getCurrentDateTimeString();
+  readings++;
   store.dispatch(notificationsMarkedRead({ ids, unreadCount, readAt }));
   try {
     const left = await service.markNotificationsRead(isAll ? { all: true } : { ids });
