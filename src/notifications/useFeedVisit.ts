@@ -23,15 +23,21 @@ export function useFeedVisit(newIds: ReadonlySet<string>): void {
   }, []);
 
   useEffect(() => {
+    /** False while another screen covers this one. Nobody has seen yet what arrives then, so it stays unread. */
+    let isInFront = false;
+    const follow = (focused: boolean) => {
+      isInFront = focused;
+      setNotificationsScreenFocused(focused);
+    };
     const markSeen = () => {
-      if (shown.current.size) void markNotificationsRead([...shown.current]);
+      if (isInFront && shown.current.size) void markNotificationsRead([...shown.current]);
     };
     const leave = () => {
-      setNotificationsScreenFocused(false);
       markSeen();
+      follow(false);
     };
-    setNotificationsScreenFocused(navigation.isFocused());
-    const stopFocus = navigation.addListener('focus', () => setNotificationsScreenFocused(true));
+    follow(navigation.isFocused());
+    const stopFocus = navigation.addListener('focus', () => follow(true));
     const stopBlur = navigation.addListener('blur', leave);
     const lifecycle = device().lifecycle.onChange((state) => {
       if (state === 'background') markSeen();
