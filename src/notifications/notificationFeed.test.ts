@@ -299,3 +299,15 @@ test('an older page that was cut before a reading does not bring back its count'
   expect(shown()).toEqual(['d', 'c', 'b', 'a']);
   expect(app.getState().notifications.unreadCount).toBe(0);
 });
+
+test('who asks for news while an earlier request is about to fail gets them all the same', async () => {
+  const first = refetchNotifications();
+  const [dead] = await called();
+  await refetchNotifications();
+  dead.answer(null, 500);
+  await first;
+  const [again] = await called();
+  again.answer(null, 500);
+  await settled();
+  expect(calls).toEqual([]);
+});

@@ -24,7 +24,7 @@ type ArrivalListener = (item: NotificationItem) => void;
 
 /** Counts the loads of the feed's newest page. An older page is dropped if this number changes during its request. */
 let firstPages = 0;
-/** Counts how often notifications were marked as read here. An older page requested before that has an old count. */
+/** Counts the times that notifications were marked as read. A page requested before that has an outdated unread count. */
 let readings = 0;
 let loadingMore = false;
 /** Whether notifications from the live channel are accepted: from the feed's first request until the sign-out. */
@@ -83,6 +83,9 @@ async function tellReads(): Promise<void> {
   }
 }
 
+/** Whether the newest page was asked for again while it was loading. */
+let isAskedAgain = false;
+
 const firstPage = new StoreRefetch({
   name: 'notificationFeed',
   setStatus: setNotificationsStatus,
@@ -92,13 +95,21 @@ const firstPage = new StoreRefetch({
     const userId = store.getState().auth.user?.id ?? null;
     await tellReads();
     const held = store.getState().notifications.items;
-    const page = await service.getNotifications();
+    isAskedAgain = false;
+    const page = await service.getNotifications().catch((error) => {
+      // The request may have died while the phone slept, and the user has come back since.
+      if (isAskedAgain && isCurrent()) void refetchNotificationsSince();
+      throw error;
+    });
     if (isCurrent()) takeFirstPage(store, page, userId, held);
   },
 });
 
-/** Loads the newest page of the feed. Does nothing while it is being loaded already. */
-export const refetchNotifications = (): Promise<void> => firstPage.start();
+/** Loads the newest page of the feed. While it is being loaded already, this only has the load repeated if it fails. */
+export function refetchNotifications(): Promise<void> {
+  isAskedAgain = firstPage.isRunning();
+  return firstPage.start();
+}
 
 /** Loads the newest page by a request that begins after this call, and resolves when it is done. */
 export const refetchNotificationsSince = (): Promise<void> => firstPage.startSince();
