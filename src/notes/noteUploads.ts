@@ -47,6 +47,11 @@ interface Failure {
 
 const failures = new Map<string, Failure>();
 const running = new Map<string, Promise<void>>();
+/**
+ * Ids of attachments that this run of the app has sent. A pass reads all entries at its beginning, so it can still hold
+ * one that was sent meanwhile. A second upload would take the file from everybody until its own confirmation.
+ */
+const sent = new Set<string>();
 /** A pass tries all pending uploads. Passes run one after another: a later one retries what an earlier one left. */
 let passes: Promise<void> = Promise.resolve();
 
@@ -104,6 +109,7 @@ async function attempt(upload: NoteUpload): Promise<void> {
     noteFailure(upload, error);
     throw error;
   }
+  sent.add(id);
   await forgetNoteUpload(id);
 }
 
@@ -136,6 +142,7 @@ export async function sendNoteUpload(upload: NoteUpload): Promise<void> {
   // Signed out or offline: a later pass sends it.
   if (!(await maySend())) return;
   const { id } = upload;
+  if (sent.has(id)) return forgetNoteUpload(id);
   const own = running.get(id) ?? attempt(upload).finally(() => running.delete(id));
   running.set(id, own);
   await own;
