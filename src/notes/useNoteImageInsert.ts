@@ -79,7 +79,7 @@ class NoteInserts {
 
   constructor(private readonly options: () => NoteInsertOptions) {}
 
-  /** Whether a photo, video or file is still being added to the note. */
+  /** Whether a photo, video or file is still being added to the note. Its upload afterwards does not count. */
   get isBusy(): boolean {
     return this.running > 0 || this.hasWaiting;
   }
@@ -193,35 +193,33 @@ class NoteInserts {
   /** Adds the items and returns how many succeeded. `inTurn` uploads them one after another instead of in parallel. */
   private async commitBatch(items: ClipboardMediaItem[], { inTurn = true } = {}): Promise<number> {
     this.writeRefused = false;
-    let count = 0;
-    let last: Promise<void> | undefined;
-    for (const item of items) {
-      if (this.writeRefused) {
-        removeFile(item.path);
-        continue;
+    const uploads: Promise<void>[] = [];
+    await this.during(async () => {
+      for (const item of items) {
+        if (this.writeRefused) {
+          removeFile(item.path);
+          continue;
+        }
+        try {
+          const media = await commitNoteMedium(item);
+          uploads.push(this.insert(media, pickedKindOf(media), inTurn ? uploads.at(-1) : undefined));
+        } catch (error) {
+          removeFile(item.path);
+          warn('commit failed', error);
+          this.options().onError(error, item.isImage ? 'image' : 'file');
+        }
       }
-      try {
-        const media = await commitNoteMedium(item);
-        last = this.insert(media, pickedKindOf(media), inTurn ? last : undefined);
-        count++;
-      } catch (error) {
-        removeFile(item.path);
-        warn('commit failed', error);
-        this.options().onError(error, item.isImage ? 'image' : 'file');
-      }
-    }
-    if (inTurn) await last;
-    return count;
+    });
+    if (inTurn) await uploads.at(-1);
+    return uploads.length;
   }
 
-  readonly handlePaste = (paste: { suppressedText?: boolean }) => this.during(() => this.paste(paste));
-  readonly handlePickGalleryImage = () => this.during(() => this.pickPhoto());
   readonly handlePickFiles = () => this.during(() => this.pickFiles());
   readonly handleCameraCaptured = (items: CapturedItem[]) => this.during(() => this.takeOver(items));
 
-  private async paste({ suppressedText = false }): Promise<number> {
+  readonly handlePaste = async ({ suppressedText = false }): Promise<number> => {
     if (this.options().isViewer) return 0;
-    const items = await readClipboardMedia().catch((error) => {
+    const items = await this.during(readClipboardMedia).catch((error) => {
       warn('clipboard read failed', error);
       this.options().onError(error);
       return [];
@@ -229,17 +227,17 @@ class NoteInserts {
     if (items.length) return this.commitBatch(items);
     if (suppressedText) this.options().editorRef.current?.recoverSuppressedPaste();
     return 0;
-  }
+  };
 
-  private async pickPhoto(): Promise<void> {
+  readonly handlePickGalleryImage = async (): Promise<void> => {
     try {
-      const photo = await pickAndCommitNoteGalleryImage();
+      const photo = await this.during(pickAndCommitNoteGalleryImage);
       if (photo) await this.insert(photo, pickedKindOf(photo));
     } catch (error) {
       warn('gallery pick failed', error);
       this.options().onError(error);
     }
-  }
+  };
 
   private async pickFiles(): Promise<void> {
     const { isViewer, onError } = this.options();
