@@ -15,6 +15,7 @@ import {
   pickNoteFiles,
 } from '../attachments/noteMedia';
 import { mintNoteAttachmentId, type NoteMediaEntry } from '../attachments/noteMediaMeta';
+import { notePreparing } from '../attachments/ownRun';
 import { storageRefusalKind } from '../attachments/storageQuota';
 import { isUnreached } from '../attachments/uploadRules';
 import type { NoteUpload } from '../db/noteUploads';
@@ -91,6 +92,13 @@ class NoteInserts {
     } finally {
       this.running--;
     }
+  }
+
+  /** Like `during`, for work that a sign-out has to wait for. So it must not wait for the user, or for an upload. */
+  private async preparing(work: () => Promise<void>): Promise<void> {
+    const running = this.during(work);
+    notePreparing(running);
+    await running;
   }
 
   /** Lets the editor draw the local file, without a download. */
@@ -194,7 +202,7 @@ class NoteInserts {
   private async commitBatch(items: ClipboardMediaItem[], { inTurn = true } = {}): Promise<number> {
     this.writeRefused = false;
     const uploads: Promise<void>[] = [];
-    await this.during(async () => {
+    await this.preparing(async () => {
       for (const item of items) {
         if (this.writeRefused) {
           removeFile(item.path);
@@ -215,7 +223,7 @@ class NoteInserts {
   }
 
   readonly handlePickFiles = () => this.during(() => this.pickFiles());
-  readonly handleCameraCaptured = (items: CapturedItem[]) => this.during(() => this.takeOver(items));
+  readonly handleCameraCaptured = (items: CapturedItem[]) => this.preparing(() => this.takeOver(items));
 
   readonly handlePaste = async ({ suppressedText = false }): Promise<number> => {
     if (this.options().isViewer) return 0;
