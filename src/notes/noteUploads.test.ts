@@ -149,6 +149,20 @@ test.each([
 
 const announcement = '/attachments/note/upload-url';
 
+test('a photo that others can see already stays there while its phone cannot hear so', async () => {
+  await signUp();
+  const id = await addPhoto();
+  await syncAndRehydrate();
+  await plan({ path: '/attachments/note/confirm', drop: true, afterwards: true, times: 2 });
+  await resumeNoteUploads();
+  expect(await isThere(id)).toBe(true);
+  await plan({ path: '/files', method: 'PUT', drop: true, times: 2 });
+  await restart();
+  expect(await isThere(id)).toBe(true);
+  await restart();
+  expect(await loadNoteUploads()).toEqual([]);
+});
+
 test('a photo that a gateway refused in the place of the service goes with the next sync', async () => {
   await signUp();
   const id = await addPhoto();

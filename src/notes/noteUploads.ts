@@ -1,6 +1,7 @@
 import { noteVideoPosterPath, photoPath, pictureName, thumbPath } from '../attachments/attachmentFiles';
 import { confirmNoteUpload } from '../attachments/attachmentsApi';
 import type { NoteMediaFile } from '../attachments/noteMedia';
+import { mayPass } from '../attachments/sentDeletions';
 import { isUnreached, RETRY_AFTER_MS } from '../attachments/uploadRules';
 import {
   deleteNoteUpload,
@@ -49,7 +50,7 @@ const failures = new Map<string, Failure>();
 const running = new Map<string, Promise<void>>();
 /**
  * Ids of attachments that this run of the app has sent. A pass reads all entries at its beginning, so it can still hold
- * one that was sent meanwhile. A second upload would take the file from everybody until its own confirmation.
+ * one that was sent meanwhile. It must not send that again, for the reason given at `hasArrived`.
  */
 const sent = new Set<string>();
 /** A pass tries all pending uploads. Passes run one after another: a later one retries what an earlier one left. */
@@ -96,12 +97,24 @@ function noteFailure({ id, noteId }: NoteUpload, error: unknown): void {
   setTimeout(() => void resumeNoteUploads(), waitAfter(failure));
 }
 
+/**
+ * Whether the service already has a file whose upload was begun: the app may have been closed, or the answer lost. Throws
+ * if the service does not say, since a new upload would take the file from everybody until its own confirmation.
+ */
+async function hasArrived(id: string): Promise<boolean> {
+  try {
+    await confirmNoteUpload(id);
+    return true;
+  } catch (error) {
+    if (mayPass(error)) throw error;
+    return false;
+  }
+}
+
 async function attempt(upload: NoteUpload): Promise<void> {
   const { id } = upload;
   try {
-    // If the app was closed before the upload was confirmed, the service may already have the file. So this asks first.
-    const isThere = upload.isBegun && (await confirmNoteUpload(id).catch(() => null));
-    if (!isThere) {
+    if (!(upload.isBegun && (await hasArrived(id)))) {
       await markNoteUploadBegun(id);
       await uploadNoteImage(requestOf(upload));
     }
