@@ -330,6 +330,37 @@ test('a camera that takes no photos gives what it shows', async () => {
   await soon(() => attachments(page)).toEqual(Array(4).fill('image ready Roof'));
 });
 
+test('a photo is whole when the phone is put away right after the press, and a camera that breaks off gives none', async () => {
+  const { phone, page } = await cameraPhone();
+  await openCamera(page, { kind: 'task', id: await addTask(page, 'Roof') });
+  await shutter(page).tap();
+  await turn(page, 'hidden');
+  const photo = tile(page, 'Photo 1').locator('img');
+  await soon(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(640);
+  await turn(page, 'visible');
+  await pictureShown(page);
+
+  await page.evaluate(() => {
+    Object.assign(globalThis, {
+      ImageCapture: class {
+        constructor(private readonly track: MediaStreamTrack) {}
+
+        takePhoto = () =>
+          new Promise((_, fail) => {
+            this.track.onended = () => fail(new DOMException('platform error', 'UnknownError'));
+          });
+      },
+    });
+  });
+  await shutter(page).tap();
+  await button(page, 'Photo 2').waitFor();
+  const settings = await phone.context.newCDPSession(page);
+  const { address: origin } = server;
+  await settings.send('Browser.setPermission', { permission: { name: 'camera' }, setting: 'denied', origin });
+  await page.getByText("Couldn't save photo").waitFor();
+  await button(page, 'Photo 2').waitFor({ state: 'detached' });
+});
+
 test('a film has sound, and other audio plays on beside the app before and after it', async () => {
   const { page } = await cameraPhone();
   await openCamera(page, { kind: 'task', id: await addTask(page, 'Roof') });
