@@ -244,6 +244,21 @@ test('a video stopped at once does not keep the shutter from the next ones', asy
   expect([tray(), told()]).toEqual([['video', 'video', 'image'], []]);
 });
 
+test('the limit that has ended a video is not shown for the next one', async () => {
+  const film = films();
+  await film.press();
+  const [first] = film.running;
+  const { end } = first;
+  // The recorder has reached its limit and is still saving the file when the user stops it.
+  first.end = async () => {};
+  visit.stopTake();
+  await film.press();
+  await end('max-duration-reached');
+  expect(visit.state()).toMatchObject({ take: { recorder: expect.anything() }, stopReason: null });
+  expect(tray()).toEqual(['video']);
+  visit.close();
+});
+
 test('a recording that cannot start says so once', async () => {
   const film = films({ starts: () => Promise.reject(new Error('No encoder')) });
   await film.press();

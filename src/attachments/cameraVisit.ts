@@ -246,7 +246,8 @@ export class CameraVisit {
     take.isOver = true;
     this.endTake(take);
     const stopReason = takeStopReason(reason);
-    if (stopReason && this.isOpen) {
+    // The next recording may already run. The limit of the last one would then be shown beside its time.
+    if (stopReason && this.isOpen && !this.current.take) {
       hapticImpact('light');
       this.set({ stopReason });
       clearTimeout(this.reasonTimer);
