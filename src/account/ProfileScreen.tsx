@@ -94,7 +94,8 @@ export function ProfileScreen() {
     } catch (failure) {
       logRefusal('[profile] update', failure);
       const { field, text } = profileFailure(failure, t);
-      if (!field) setError(text);
+      // An error under the username would be seen by nobody who has left the form.
+      if (!field || !navigation.isFocused()) setError(text);
       else {
         setAvailability({ status: 'unavailable', error: text });
         if ((failure as ApiError).code !== 'USERNAME_COOLDOWN') usernameField.current?.focus();
