@@ -185,11 +185,12 @@ test('all count as read at once, but for one that comes while the service is bei
 
 test('what another phone has read is asked for once, and no longer counts as unread', async () => {
   await loadFirst('cba', null, 3);
-  receiveFeedEntry(item('d', { quiet: true }));
+  const readAt = '2026-12-23T11:00:00Z';
+  // The service stores the phones' own entries as read from the start.
+  receiveFeedEntry(item('d', { quiet: true, readAt }));
   await settled();
   expect(calls).toEqual([]);
 
-  const readAt = '2026-12-23T11:00:00Z';
   for (const id of 'ab') receiveFeedEntry(item(id, { readAt }));
   const [asked] = await called();
   asked.answer({ ...page('c', null, 1), notifications: [item('c'), item('b', { readAt }), item('a', { readAt })] });
