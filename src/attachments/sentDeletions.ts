@@ -25,7 +25,7 @@ let next: Promise<void> | null = null;
 let waits = 0;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Whether a failed deletion may succeed at a later try. */
+/** Whether a failed request about a file may succeed at a later try. */
 export function mayPass(error: unknown): boolean {
   const status = refusalStatus(error);
   return status === undefined || status === 401 || isPassing(status) || isEmailGateRefusal(error);
