@@ -38,7 +38,8 @@ async function sendMissingList(db: SqlConnection, listId: string, stamp: string)
 export async function takeOutOfList(kind: DayEntity, id: string, operation: Operation): Promise<boolean> {
   const db = getDb();
   const row = (await db.run(`SELECT * FROM ${tableOf(kind)} WHERE id = ?`, [id])).rows[0];
-  if (!row || (operation === 'update' && row.listId === null)) return false;
+  // If the user has deleted the row before the refusal arrived, sending it again would restore it on other phones.
+  if (!row || row.deletedAt || (operation === 'update' && row.listId === null)) return false;
 
   const stamp = stampAfter(row.updatedDate);
   if (row.listId && (await sendMissingList(db, row.listId, stamp)))

@@ -26,9 +26,14 @@ async function readRow(kind: DayEntity, id: string): Promise<SqlRow | undefined>
   return (await getDb().run(`SELECT * FROM ${tableOf(kind)} WHERE id = ?`, [id])).rows[0];
 }
 
-/** Sends the whole row, after the service has refused a change because it does not have the row. */
+/**
+ * Sends the whole row, after the service has refused a change because it does not have the row. A row that the user has
+ * deleted meanwhile is left alone.
+ */
 export async function sendWholeRow(kind: DayEntity, id: string): Promise<void> {
-  const stamp = stampAfter((await readRow(kind, id))?.updatedDate);
+  const row = await readRow(kind, id);
+  if (!row || row.deletedAt) return;
+  const stamp = stampAfter(row.updatedDate);
   await updateAndLog(getDb(), kind, id, { columns: {}, stamp, operation: 'insert', isWhole: true });
 }
 
