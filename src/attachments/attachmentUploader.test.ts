@@ -160,12 +160,12 @@ test('a photo that arrived without its bytes is sent again', async () => {
   expect(await stored()).toMatchObject(onePhoto);
 });
 
-test('a photo that the browser cannot read just now is sent as soon as it can', async () => {
+test('a photo that the browser cannot read just now is sent later, but not tried for ever', async () => {
   await signUp();
   vi.spyOn(device(), 'putFile').mockRejectedValueOnce(noAnswer('Busy')).mockRejectedValueOnce(noAnswer('Busy'));
   const id = await addPhoto();
-  await soon(id, { uploadStatus: 'pending', uploadAttempts: 0, uploadError: 'Busy' });
-  retryOfflineUploads({ waitedMs: 0 });
+  await soon(id, { uploadStatus: 'pending', uploadAttempts: 1, uploadError: 'Busy' });
+  await recoverPendingUploads();
   await soon(id, { uploadStatus: 'confirmed' });
 });
 

@@ -1,5 +1,6 @@
 import { isPhoto, isVideo } from '../db/attachmentKinds';
 import type { Attachment } from '../db/records';
+import { NO_ANSWER } from '../lib/inTime';
 import { ApiError, refusalStatus } from '../sync/apiError';
 import { durationMsOf, imageDimensionsOf } from './mediaFacts';
 import { storageRefusalKind } from './storageQuota';
@@ -19,7 +20,9 @@ export const isPassing = (status: number) => status === 408 || status === 429 ||
 /** When to retry a failed upload: "offline" means once there is a connection, "later" after a wait, null never. */
 export function uploadRetryFor(error: unknown): 'offline' | 'later' | null {
   if (typeof error !== 'object' || !error || storageRefusalKind(error)) return null;
-  const { status, message } = error as { status?: unknown; message?: unknown };
+  const { code, status, message } = error as { code?: unknown; status?: unknown; message?: unknown };
+  // The device could not read the file just now. These attempts count, as it may never be able to.
+  if (code === NO_ANSWER) return 'later';
   if (error instanceof ApiError) {
     if (isPassing(error.status) || error.status === 404) return 'later';
     return error.status === 400 && NOT_THERE_YET.test(error.message) ? 'later' : null;
