@@ -25,3 +25,14 @@ test.each<[string, Partial<AttachmentRecord>, string | null, string[]]>([
 ])('%s fetches what this device lacks', (_, attachment, taskId, expected) => {
   expect(loaders(attachment, taskId)).toEqual(expected);
 });
+
+test('the preview picture of a film that is still being prepared is not played', () => {
+  const film = {
+    ...REMOTE,
+    kind: 'video',
+    remoteUrl: null,
+    status: 'pending',
+    previewUri: 'file:///preview.jpg',
+  } as const;
+  expect(lightboxPageOf(film, 't')).toMatchObject({ thumbUri: film.previewUri, sourceUri: null });
+});

@@ -30,7 +30,7 @@ export type LightboxPage = (MediaPage | PageOf<typeof FILE>) & { attachment?: At
 
 /** Without a `taskId` the attachment belongs to a draft, and nothing of it can be fetched from the service. */
 export function lightboxPageOf(attachment: AttachmentRecord, taskId: string | null): LightboxPage {
-  const { id, remoteUrl, hasRemoteThumbnail } = attachment;
+  const { id, fileName, remoteUrl, hasRemoteThumbnail } = attachment;
   const { photo, thumb } = resolveAttachmentUris(attachment);
   const page = { id, width: attachment.width ?? undefined, height: attachment.height ?? undefined, attachment };
   if (isFile(attachment)) return { ...page, kind: FILE, thumbUri: null };
@@ -47,7 +47,8 @@ export function lightboxPageOf(attachment: AttachmentRecord, taskId: string | nu
     thumbUri: thumb,
     durationMs: durationMsOf(attachment),
     loadPosterUri: hasRemotePoster ? () => resolveRemoteThumbUrl(taskId, id, remoteUrl) : null,
-    sourceUri: photo,
+    // While the video is being prepared, `photo` is only its preview picture.
+    sourceUri: fileName ? photo : null,
     loadSourceUri: isRemote ? (options) => resolveRemoteVideoUrl(taskId, id, remoteUrl, options) : null,
   };
 }
