@@ -81,6 +81,8 @@ function PhotoPage({ page, width, height, drawn, standIn, onDrawn, onLongPress }
   const { thumbUri } = page;
   /** The photo's URI if it could not be loaded, for example a URL from the service while there is no connection. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
+  // When the page is drawn again, the photo is also loaded again, often from the same URL.
+  if (!drawn && brokenUri) setBrokenUri(null);
   const isBroken = failed || (!!uri && uri === brokenUri);
   const expectsPhoto = page.kind === 'image' && !isBroken && !!(page.photoUri || page.loadPhotoUri);
   const isMissing = drawn && !thumbUri && !expectsPhoto;
