@@ -1,3 +1,4 @@
+import { useIsFocused } from '@react-navigation/native';
 import { type ComponentType, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View, type ViewStyle } from 'react-native';
@@ -96,6 +97,7 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
   // A new key for each request, so that a pill's menu does not take over the state of one that is still closing.
   const [shown, setShown] = useState({ menu, key: 0 });
   const [isLeaving, setLeaving] = useState(false);
+  const isCovered = !useIsFocused();
   const { colors } = useTheme();
   const backdrop = useSharedValue(0);
   const backdropMotion = useAnimatedStyle(() => ({ opacity: backdrop.get() }));
@@ -124,7 +126,7 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
         style={[StyleSheet.absoluteFill, { backgroundColor: colors.backdrop }, backdropMotion]}
         pointerEvents="none"
       />
-      {menu && <OpenMenu key={shown.key} menu={menu} backdrop={backdrop} onLeaving={setLeaving} {...rest} />}
+      {menu && <OpenMenu key={shown.key} {...{ menu, isCovered, backdrop }} onLeaving={setLeaving} {...rest} />}
       {/* Holds touches back until the chosen action has run: they may be meant for a sheet that this action opens. */}
       {isLeaving && <View style={StyleSheet.absoluteFill} {...AWAITING} />}
     </Portal>
@@ -133,13 +135,15 @@ export function FilterPillMenu({ menu, ...rest }: FilterPillMenuProps) {
 
 type OpenMenuProps = FilterPillMenuProps & {
   menu: PillMenuRequest;
+  /** True once a link or a toast has opened another screen. The menu then closes, as it lies above all screens. */
+  isCovered: boolean;
   /** Owned by `FilterPillMenu`, since the screen may stay dim after the open menu has unmounted. */
   backdrop: SharedValue<number>;
   /** True from the moment the menu begins to close until its choice has been carried out. */
   onLeaving(isLeaving: boolean): void;
 };
 
-function OpenMenu({ menu, backdrop, onAction, onSelectSort, onClose, onLeaving, ...rights }: OpenMenuProps) {
+function OpenMenu({ menu, isCovered, backdrop, onAction, onSelectSort, onClose, onLeaving, ...rights }: OpenMenuProps) {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const { filter, isAll } = menu;
@@ -195,6 +199,9 @@ function OpenMenu({ menu, backdrop, onAction, onSelectSort, onClose, onLeaving, 
   );
 
   useLayer(true, close);
+  useEffect(() => {
+    if (isCovered) close();
+  }, [isCovered, close]);
 
   const turnTo = (next: string) => {
     hapticImpact('light');

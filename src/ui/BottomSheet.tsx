@@ -1,3 +1,4 @@
+import { useIsFocused } from '@react-navigation/native';
 import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { device } from '../platform/device';
 import { Portal } from './portal';
@@ -30,6 +31,9 @@ type Phase = 'away' | 'open' | 'closing';
 /** A screen mounts its sheet once, and opens it with `present`. The content exists only while the sheet can be seen. */
 export function BottomSheet({ ref, label, heights, onPresented, onDismiss, children }: BottomSheetProps) {
   const [phase, setPhase] = useState<Phase>('away');
+  // Sheets lie above all screens. If a link or a toast opens another screen, the sheet waits out of sight, with all that
+  // was typed, until its own screen is back.
+  const isScreenInFront = useIsFocused();
   const reportDismissal = useRef(onDismiss);
   useEffect(() => {
     reportDismissal.current = onDismiss;
@@ -59,7 +63,7 @@ export function BottomSheet({ ref, label, heights, onPresented, onDismiss, child
   return (
     <Portal host={SHEET_HOST}>
       <SheetPanel
-        isOpen={phase === 'open'}
+        isOpen={phase === 'open' && isScreenInFront}
         label={label}
         heights={heights}
         onPresented={onPresented}
