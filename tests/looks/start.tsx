@@ -1,3 +1,4 @@
+import { NavigationContainer } from '@react-navigation/native';
 import { configureStore } from '@reduxjs/toolkit';
 import { AppRegistry, StyleSheet } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
@@ -50,7 +51,10 @@ function Looks() {
       <Provider store={store}>
         <GestureHandlerRootView style={StyleSheet.absoluteFill}>
           <AppToastProvider>
-            <LooksPage />
+            {/* Sheets ask whether their screen is in front. */}
+            <NavigationContainer documentTitle={{ enabled: false }}>
+              <LooksPage />
+            </NavigationContainer>
             <PortalHost name={SHEET_HOST} />
           </AppToastProvider>
         </GestureHandlerRootView>
