@@ -18,7 +18,7 @@ import { preloadDayCompleteHaptics } from '../day/dayCompleteHaptics';
 import { animateSyncArrivals } from '../day/syncArrivals';
 import { forgetListedRows, noteChangedFiles, retryRowAttachments } from '../daylist/rowAttachments';
 import { warmUpChangeLog } from '../db/changeLog';
-import { closeSession } from '../home/endHomeSession';
+import { makeWay } from '../home/homeLinks';
 import i18n from '../i18n/i18n';
 import { whenStill } from '../lib/idle';
 import { dropNoteUploads, resumeNoteUploads, retryOfflineNoteUploads, sendAllNoteUploads } from '../notes/noteUploads';
@@ -131,7 +131,7 @@ export function joinSubsystems(): void {
     addTakes: async (noteId, takes) => (await import('../notes/useNoteImageInsert')).addTakes(noteId, takes),
     loadOwnFiles: async () => (await import('../notes/ownFiles')).giveOwnFiles,
   });
-  dayListSeam.join({ animateArrivals: animateSyncArrivals, closeSession });
+  dayListSeam.join({ animateArrivals: animateSyncArrivals, makeWay });
 }
 
 const LEFTOVERS_AFTER_MS = 5000;

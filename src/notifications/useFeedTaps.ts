@@ -7,7 +7,6 @@ import { dayListSeam } from '../seams/dayList';
 import { getState, getStore } from '../store/access';
 import { setSelectedDate } from '../store/appDaySlice';
 import { findLiveNote, findLiveTask, revealTask, uncoverTasks } from '../store/rowReveal';
-import { composerSessionOf } from '../store/sessionSelectors';
 import type { RootState } from '../store/state';
 import { pullIntoStore } from '../sync/foregroundPass';
 import { hapticImpact } from '../ui/haptics';
@@ -19,14 +18,6 @@ import { isUnread, type OpenTarget, type TimelineRow } from './timeline';
 function shareResourceHere(state: RootState, resourceType: string, resourceId: string): boolean {
   if (resourceType === 'list') return state.lists.lists.some(({ id }) => id === resourceId);
   return !!findLiveNote(state, resourceId);
-}
-
-/**
- * Ends a draft or an edit that is still open on the home screen, with its action sheet. The sheet would cover the day
- * that is about to be shown, and the draft would move there.
- */
-function makeWay(): void {
-  if (composerSessionOf(getState().nonPersistent)) dayListSeam.call.closeSession();
 }
 
 function feedTaps(navigation: NavigationProp<RootRoutes>) {
@@ -47,7 +38,7 @@ function feedTaps(navigation: NavigationProp<RootRoutes>) {
       toast.info(i18n.t('notifications.taskGone'));
       return;
     }
-    makeWay();
+    dayListSeam.call.makeWay();
     revealTask(task);
     returnHome();
   };
@@ -74,7 +65,7 @@ function feedTaps(navigation: NavigationProp<RootRoutes>) {
     openDay(day: string): void {
       hapticImpact('light');
       tap++;
-      makeWay();
+      dayListSeam.call.makeWay();
       if (getState().app.selectedDate !== day) getStore()?.dispatch(setSelectedDate(day));
       uncoverTasks();
       returnHome();

@@ -16,11 +16,11 @@ interface DayList {
    * has the new state.
    */
   animateArrivals: AnimateArrivals;
-  /** Ends whatever is being written or edited on the home screen. Its text stays. */
-  closeSession(): void;
+  /** Call before the home screen shows another day: closes a draft or an edit that is still open there. */
+  makeWay(): void;
 }
 
 export const dayListSeam = seamOf<DayList>({
   animateArrivals: async (_store, read) => ({ data: await read(), settle() {} }),
-  closeSession() {},
+  makeWay() {},
 });
