@@ -686,6 +686,19 @@ test.each([
   await app.dispatch(fetchAccount()).unwrap();
 });
 
+test('what is written without an account while its deletion has yet to be answered stays', async () => {
+  await signUp();
+  await syncAndRehydrate();
+  await plan({ path: '/account', method: 'DELETE', hold: true, status: 200 });
+  const hanging = app.dispatch(deleteAccountAndWipe({ currentPassword: PASSWORD }));
+  await control('held', { path: '/account' });
+  await app.dispatch(logoutUser()).unwrap();
+  write(task(1), 'Without an account');
+  await release();
+  await hanging;
+  expect(texts()).toEqual(['Without an account']);
+});
+
 test.each([
   ['a gateway that knows no such address', { error: 'Not found' }, true],
   ['the service that has no such account', { success: false, error: 'Not found', code: 'NOT_FOUND' }, false],

@@ -381,6 +381,8 @@ async function deleteAndWipe(currentPassword?: string): Promise<void> {
     if (refusalStatus(error) !== 404) throw error;
   }
   assertSameSession();
+  // The user may have signed out before the answer came. What is on the phone now was written since, without an account.
+  if (!getState().auth.isAuthenticated) return;
   const release = holdSyncs();
   try {
     await unregisterPushToken();
