@@ -2,7 +2,9 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { changeOf, PASSWORD, request, TestDevice, taskPayload } from '../../service/testDevice';
 import { testService } from '../../service/testService';
 import { openTestApp, startTestApp, type TestApp } from '../../tests/testApp';
+import { addFile } from '../../tests/userFiles';
 import { deleteAllAttachmentFiles } from '../attachments/attachmentFiles';
+import { bindAttachmentUploader, sendAllUploads } from '../attachments/attachmentUploader';
 import { showTaskDeleteUndoToast } from '../daylist/undoStack';
 import { countUnsyncedChanges } from '../db/changeLog';
 import { getDb } from '../db/connection';
@@ -545,6 +547,23 @@ test.each([
   const { data } = await request(service.port, 'GET', '/__test/requests');
   expect(data.filter(({ path }: { path: string }) => path === '/sync/push')).toHaveLength(pushes);
   expect(texts()).toEqual([]);
+});
+
+test('a file that a single lost answer holds up at a sign-out still arrives', async () => {
+  bindAttachmentUploader(app.store);
+  attachmentsSeam.join({ ...attachmentsSeam.call, sendAllFiles: sendAllUploads });
+  await signUp();
+  await syncAndRehydrate();
+  write(task(1));
+  await syncNow('push');
+  // The first upload is the one right after the file was added.
+  await plan({ path: '/attachments/upload-url', drop: true, times: 2 });
+  await addFile(task(1), 'Photo');
+  const failures = () => app.rows('SELECT id FROM attachments WHERE uploadError NOT NULL');
+  await vi.waitFor(async () => expect(await failures()).toHaveLength(1));
+  await app.dispatch(logoutUser()).unwrap();
+  const other = await TestDevice.signIn(service.port, name);
+  expect((await other.call('GET', `/attachments/${task(1)}`)).data).toHaveLength(1);
 });
 
 test('what never reached the account stays on the phone at a sign-out, and goes to the next account', async () => {
