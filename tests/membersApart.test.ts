@@ -142,14 +142,16 @@ class Play {
 
   /** Whether nobody has deleted the row without this phone knowing of it. */
   private knowsDeletes(phone: Phone, kind: SharedKind, id: string): boolean {
-    const isUnsent = (other: Phone) =>
-      other !== phone &&
-      other.db.runSync("SELECT 1 FROM change_log WHERE entityId = ? AND operation = 'delete' AND synced = 0", [id]).rows
+    const hasUnsent = ({ db }: Phone) =>
+      db.runSync("SELECT 1 FROM change_log WHERE entityId = ? AND operation = 'delete' AND synced = 0", [id]).rows
         .length > 0;
-    const entityType = NAME[kind].toLowerCase() as DayEntity;
-    const deletedAt = net.recordOf(entityType, id)?.deletedAt;
+    if (this.phones.some((other) => other !== phone && hasUnsent(other))) return false;
+    const deleted = net.recordOf(NAME[kind].toLowerCase() as DayEntity, id);
+    if (!deleted?.deletedAt) return true;
+    // Where the row's last change came from a clock that is ahead, the deletes of two people can have the same time.
+    if (hasUnsent(phone) && deleted.changedByUserId !== phone.session.accountId) return false;
     const [row] = phone.db.runSync(`SELECT deletedAt FROM ${kind} WHERE id = ?`, [id]).rows;
-    return !this.phones.some(isUnsent) && (!deletedAt || row?.deletedAt === deletedAt);
+    return row?.deletedAt === deleted.deletedAt;
   }
 
   /** For what may show a row again that had gone from this phone. */
