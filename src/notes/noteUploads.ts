@@ -198,7 +198,8 @@ async function sendWhatWaits(isDue: IsDue): Promise<void> {
   for (const upload of uploads) {
     const failure = failures.get(upload.id);
     const hasToWait = failure?.noteId === upload.noteId && !isDue(failure);
-    if (hasToWait || !(await isWanted(upload))) continue;
+    // If the device cannot look for the file just now, a later pass does, and the others go out all the same.
+    if (hasToWait || !(await isWanted(upload).catch(() => false))) continue;
     await sendNoteUpload(upload).catch((error) => console.info(`[noteUploads] ${upload.id} waits:`, error?.message));
     // Without a connection the others would fail, too.
     if (failures.get(upload.id)?.isOffline) return;
