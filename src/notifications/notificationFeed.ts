@@ -85,9 +85,6 @@ async function tellReads(): Promise<void> {
   }
 }
 
-/** Whether the newest page was asked for again while it was loading. */
-let isAskedAgain = false;
-
 const firstPage = new StoreRefetch({
   name: 'notificationFeed',
   setStatus: setNotificationsStatus,
@@ -97,21 +94,13 @@ const firstPage = new StoreRefetch({
     const userId = store.getState().auth.user?.id ?? null;
     await tellReads();
     const held = store.getState().notifications.items;
-    isAskedAgain = false;
-    const page = await service.getNotifications().catch((error) => {
-      // The request may have died while the phone slept, and the user has come back since.
-      if (isAskedAgain && isCurrent()) void refetchNotificationsSince();
-      throw error;
-    });
+    const page = await service.getNotifications();
     if (isCurrent()) takeFirstPage(store, page, userId, held);
   },
 });
 
 /** Loads the newest page of the feed. While it is being loaded already, this only has the load repeated if it fails. */
-export function refetchNotifications(): Promise<void> {
-  isAskedAgain = firstPage.isRunning();
-  return firstPage.start();
-}
+export const refetchNotifications = (): Promise<void> => firstPage.start();
 
 /** Loads the newest page by a request that begins after this call, and resolves when it is done. */
 export const refetchNotificationsSince = (): Promise<void> => firstPage.startSince();
