@@ -95,10 +95,10 @@ export const BarScroller = memo(function BarScroller({
     activeOffsetX: [-6, 6],
     failOffsetY: [-20, 20],
     onActivate: ({ pointerType }) => {
+      scheduleOnRN(dropPendingShortScroll);
       if (!isDragged(pointerType)) return;
       dragFrom.set(scrollOffsetAnim.get());
       barDragSV.set(1);
-      scheduleOnRN(dropPendingShortScroll);
     },
     onUpdate: ({ pointerType, translationX }) => {
       if (isDragged(pointerType)) scheduleOnRN(scrollWithin, dragFrom.get() - translationX, false);
