@@ -165,6 +165,7 @@ export const tasksDuties = dutiesOf(taskSlice, {
     writes({ listId }, before) {
       for (const bucket of Object.values(before.tasks.tasks))
         for (const task of bucket) if (task.listId === listId && task.time) cancelTaskNotification(task.id);
+      refreshAppBadge();
     },
     sends: 'nothing',
   },
