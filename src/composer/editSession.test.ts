@@ -175,6 +175,19 @@ test('undo brings back the text from before the edit', async () => {
   expect(await textOf('milk')).toBe('milk');
 });
 
+test('undo takes back text copied from a PDF, also once a sync has reloaded the row', async () => {
+  edit('milk');
+  type('co\0ee');
+  session.flush();
+  vi.useRealTimers();
+  await whenWritesSettled();
+  await rehydrateFromDatabase(app.store);
+  expect(stored('milk').text).toBe('coee');
+  session.onUndoPress();
+  expect(field.text).toBe('milk');
+  expect(await textOf('milk')).toBe('milk');
+});
+
 test('an emptied task keeps its text, an emptied note does not', async () => {
   edit('milk');
   session.onCleared();

@@ -54,7 +54,10 @@ export function editSessionFieldsFor(row: SessionRow) {
 
 /** The text that an edit saves. An emptied task gets the `fallback` text, while notes and bookmarks may be empty. */
 export function savedTextFor(kind: RowKind, text: string | null | undefined, fallback: string): string {
-  return kind === 'task' ? text?.trim() || fallback : (text ?? '');
+  // The database drops null characters, as in text copied from a PDF. With them, the edit would take its own text for
+  // somebody else's once a sync has reloaded the row.
+  const kept = text?.replaceAll('\0', '') ?? '';
+  return kind === 'task' ? kept.trim() || fallback : kept;
 }
 
 /** Whether `day` is the row's day, both now and when the action sheet opened. `original` holds the values from then. */
