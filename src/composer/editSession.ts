@@ -162,7 +162,10 @@ export function createEditSession(host: () => EditSessionHost) {
       // Others have deleted the row, and with it the text that this edit had saved. The text becomes pending again, so
       // that the end of the edit saves it.
       if (tempTask.gone && !copy?.gone) pending ??= writtenText();
+      const wasGone = !!copy?.gone;
       copy = tempTask;
+      // The row is back with that text, which then counts as saved: the user can take it back.
+      if (wasGone && pending === storedEditTextOf(store.getState(), copy)) save(pending);
       followText(store);
       return;
     }
