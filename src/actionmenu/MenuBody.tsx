@@ -55,7 +55,7 @@ interface MenuBodyProps extends Pick<MenuGridProps, 'onTilesHeight'> {
 export function MenuBody({ seat, bottomInset, onTilesHeight }: MenuBodyProps) {
   'use no memo';
   const menu = useMenuSession();
-  const { open, pushedPane, isLeaving, gridStyle, paneStyle } = usePaneSlide(menu);
+  const { open, pushedPane, isLeaving, gridStyle, paneStyle } = usePaneSlide();
   useBackOut(menu, open, !!pushedPane && !isLeaving);
 
   const tiles = useMenuTiles(menu);

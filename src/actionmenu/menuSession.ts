@@ -33,14 +33,8 @@ export function createMenuSession(store: TolvoStore) {
   const { dispatch, getState } = store;
   const committedRef: CommittedRef = { current: false };
   const openings = createMenuOpenings(committedRef);
-  /** True from the press that opens another pane until that pane is rendered. */
-  let slideAsked = false;
 
-  function openPane(pane: ActionMenuPane): void {
-    if (pane === getState().nonPersistent.actionMenuPane) return;
-    slideAsked = true;
-    dispatch(setActionMenuPane(pane));
-  }
+  const openPane = (pane: ActionMenuPane) => void dispatch(setActionMenuPane(pane));
 
   function closeAndRefocus(): void {
     dispatch(setScheduleMenuVisible(false));
@@ -104,13 +98,6 @@ export function createMenuSession(store: TolvoStore) {
     openPane(pane: ActionMenuPane): void {
       hapticImpact('light');
       openPane(pane);
-    },
-
-    /** Whether the next pane was opened by a press in the sheet, and so slides in. True only once for each press. */
-    takeSlide(): boolean {
-      const slides = slideAsked;
-      slideAsked = false;
-      return slides;
     },
 
     onDonePress: () => commitMenu(host),
