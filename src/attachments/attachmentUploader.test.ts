@@ -383,6 +383,21 @@ test('before a sign-out refused photos are tried as well; where the first finds 
   expect(await unsharedAttachments()).toEqual([]);
 });
 
+test('a photo that never arrives holds up the others only once', async () => {
+  await signUp();
+  const { putFile } = app.device;
+  const sending = vi.spyOn(device(), 'putFile').mockRejectedValue(new TypeError('Network request failed'));
+  const ids = [await addPhoto(), await addPhoto(), await addPhoto()];
+  for (const id of ids) await soon(id, { uploadError: expect.any(String) });
+  sending.mockImplementation((file) =>
+    file.fileUri.includes(ids[0]) ? Promise.reject(new TypeError('Network request failed')) : putFile(file),
+  );
+  vi.setSystemTime(Date.now() + 1000);
+  await sendAllUploads();
+  await sendAllUploads();
+  expect(await unsharedAttachments()).toMatchObject([{ id: ids[0] }]);
+});
+
 test('a photo that is still being prepared is named before a sign-out, and waited for', async () => {
   await signUp();
   const { load } = app.device.pictures;

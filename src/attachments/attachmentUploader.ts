@@ -345,10 +345,14 @@ export async function unsharedAttachments(): Promise<Attachment[]> {
   return (await loadUnsharedAttachments()).filter(({ taskId }) => taskIds.has(taskId));
 }
 
-/** Tries every unsent attachment once more before a sign-out. Stops early when there is no connection. */
+/**
+ * Tries every unsent attachment once more before a sign-out. Stops early when there is no connection. The one that failed
+ * last comes last: if the connection breaks at that file only, the next call sends the others.
+ */
 export async function sendAllUploads(): Promise<void> {
   await whenPrepared();
-  for (const { id } of await unsharedAttachments()) {
+  const failedAt = ({ id }: Attachment) => retries.get(id)?.failedAt ?? 0;
+  for (const { id } of (await unsharedAttachments()).sort((a, b) => failedAt(a) - failedAt(b))) {
     if (!(await retryUpload(id))) enqueue(id, { quiet: true });
     await work;
     if (retries.get(id)?.offline) return;

@@ -15,7 +15,7 @@ import { moveUnsentFiles } from '../db/unsentFiles';
 import { getTodayString } from '../lib/dates';
 import { newId } from '../lib/ids';
 import { noAnswer } from '../lib/inTime';
-import { provideDevice } from '../platform/device';
+import { device, provideDevice } from '../platform/device';
 import { addNote, removeNote, updateNoteBody } from '../store/notesSlice';
 import { registerUser } from '../sync/account';
 import { syncAndRehydrate } from '../sync/foregroundPass';
@@ -259,6 +259,19 @@ test('a photo that was taken out of its note is not sent, and forgotten after a 
   await resumeNoteUploads();
   vi.useRealTimers();
   expect(await loadNoteUploads()).toEqual([]);
+});
+
+test('a photo that never arrives holds up the others only once', async () => {
+  await signUp();
+  const ids = [await addPhoto(), await addPhoto()];
+  await syncAndRehydrate();
+  const { putFile } = app.device;
+  vi.spyOn(device(), 'putFile').mockImplementation((file) =>
+    file.fileUri.includes(ids[0]) ? Promise.reject(new TypeError('Network request failed')) : putFile(file),
+  );
+  await sendAllNoteUploads();
+  await sendAllNoteUploads();
+  expect(await loadNoteUploads()).toMatchObject([{ id: ids[0] }]);
 });
 
 test('a photo whose file cannot be looked for just now waits, and holds up no other', async () => {

@@ -195,7 +195,9 @@ type IsDue = (failure: Failure) => boolean;
 async function sendWhatWaits(isDue: IsDue): Promise<void> {
   const uploads = await Promise.all((await loadNoteUploads()).map(withOwnFile));
   if (!uploads.length || !(await maySend())) return;
-  for (const upload of uploads) {
+  // The one that failed last comes last: if the connection breaks at that file only, this pass sends the others.
+  const failedAt = ({ id }: NoteUpload) => failures.get(id)?.at ?? 0;
+  for (const upload of uploads.sort((a, b) => failedAt(a) - failedAt(b))) {
     const failure = failures.get(upload.id);
     const hasToWait = failure?.noteId === upload.noteId && !isDue(failure);
     // If the device cannot look for the file just now, a later pass does, and the others go out all the same.
