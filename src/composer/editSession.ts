@@ -149,6 +149,7 @@ export function createEditSession(host: () => EditSessionHost) {
     const text = storedEditTextOf(getState(), copy);
     const isUntouched = host().textRef.current === originalText && (copy[field] ?? '') === originalText;
     if (text === undefined || text === originalText || !isUntouched) return;
+    drop();
     host().fieldRef.current?.write(text);
     host().setInputText(text);
     host().mention.reset(text);
