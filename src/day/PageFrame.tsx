@@ -90,7 +90,7 @@ interface PageFrameProps extends Pick<PageScrollerProps, 'scroll' | 'ScrollView'
 
 /** A day page without its rows: the scroll view, the layers above it, and the measuring of its height. */
 export function PageFrame({ page, pageRef, scroll, ScrollView, children, over }: PageFrameProps) {
-  const { containerHeight, containerHeightRef } = page;
+  const { containerHeight, containerHeightRef, isTouchedRef } = page;
   return (
     <View
       ref={pageRef}
@@ -98,6 +98,9 @@ export function PageFrame({ page, pageRef, scroll, ScrollView, children, over }:
       onLayout={({ nativeEvent }) => {
         containerHeight.set(nativeEvent.layout.height);
         containerHeightRef.current = nativeEvent.layout.height;
+      }}
+      onTouchStart={() => {
+        isTouchedRef.current = true;
       }}
     >
       <PageContent value={children}>

@@ -156,6 +156,8 @@ export interface DayRows {
   contentHeight: SharedValue<number>;
   latestScrollOffsetRef: RefObject<number>;
   preFocusScrollOffsetRef: RefObject<number | null>;
+  /** Whether the user has touched the page since a row was highlighted. */
+  isTouchedRef: RefObject<boolean>;
   expandScrollPendingRef: RefObject<boolean>;
   /** The row that was just deleted, which must not flash when its edit ends. */
   deletedRowIdRef: RefObject<string | null>;
@@ -248,6 +250,7 @@ function usePageReferences(taskDate: string) {
     containerHeightRef: useRef(0),
     latestScrollOffsetRef: useRef(0),
     preFocusScrollOffsetRef: useRef<number | null>(null),
+    isTouchedRef: useRef(false),
     expandScrollPendingRef: useRef(false),
     deletedRowIdRef: useRef<string | null>(null),
     listScrollOffsetY: useSharedValue(0),
